@@ -1,0 +1,50 @@
+import type { Context } from "hono";
+import type { ContentfulStatusCode } from "hono/utils/http-status";
+import { z } from "zod";
+
+/** What the service says in "code" when it refuses something. */
+export const codes = {
+  badRequest: 1001001,
+  notFound: 1001004,
+  alreadySigned: 1001006,
+  wrongNumberOrCode: 1009002,
+  tooFrequent: 1009005,
+  loginInvalid: 1009007,
+  tooManyFailures: 1009008,
+  serviceFault: 1001500,
+};
+
+export class Refusal extends Error {
+  constructor(
+    readonly status: ContentfulStatusCode,
+    readonly code: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export const badRequest = (message: string) => new Refusal(400, codes.badRequest, message);
+
+export const success = (c: Context, data: unknown = null) => c.json({ code: 0, message: "成功", data });
+
+export const refuse = (c: Context, { status, code, message }: Refusal) => c.json({ code, message, data: null }, status);
+
+const { localeError } = z.locales.zhCN();
+
+/** Gives the value in the schema's form, or refuses it with a message that names each faulty field. */
+export function check<Schema extends z.ZodType>(schema: Schema, value: unknown): z.output<Schema> {
+  const result = schema.safeParse(value, { error: localeError });
+  if (result.success) return result.data;
+  throw badRequest(
+    result.error.issues.map(({ path, message }) => `${path.join(".") || "body"}: ${message}`).join("；"),
+  );
+}
+
+export async function readJson<Schema extends z.ZodType>(c: Context, schema: Schema): Promise<z.output<Schema>> {
+  // The parser's own message would quote the body.
+  const body: unknown = await c.req.json().catch(() => {
+    throw badRequest("body: 不是 JSON");
+  });
+  return check(schema, body);
+}

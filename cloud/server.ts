@@ -1,0 +1,68 @@
+import { existsSync, readFileSync } from "node:fs";
+import { createServer as createHttpServer } from "node:http";
+import { createServer as createHttpsServer } from "node:https";
+import { fileURLToPath } from "node:url";
+import { getRequestListener } from "@hono/node-server";
+import { serveStatic } from "@hono/node-server/serve-static";
+import { Hono } from "hono";
+import { createLocalCloud, isCloudPath } from "./local-cloud.ts";
+
+const defaultPort = 4173;
+const { PORT, HTTPS_CERT, HTTPS_KEY } = process.env;
+
+function fail(message: string): never {
+  console.error(message);
+  process.exit(1);
+}
+
+function builtApp(): Hono {
+  const folder = fileURLToPath(new URL("../dist", import.meta.url));
+  const app = new Hono();
+  if (!existsSync(folder)) {
+    const message = "The app is not built yet: run npm run build, then start again.";
+    console.error(message);
+    return app.get("*", (c) => c.text(message, 404));
+  }
+  const cacheControl = (path: string) =>
+    path.startsWith("/app/") ? "public, max-age=31536000, immutable" : "no-cache";
+  return app.get(
+    "*",
+    serveStatic({ root: folder, onFound: (_, c) => c.header("Cache-Control", cacheControl(c.req.path)) }),
+  );
+}
+
+if (!HTTPS_CERT !== !HTTPS_KEY) fail("Set both HTTPS_CERT and HTTPS_KEY, or neither.");
+const port = PORT ? Number(PORT) : defaultPort;
+if (!Number.isInteger(port) || port < 0 || port > 65535) fail(`PORT is not a port number: ${PORT}`);
+
+const app = builtApp();
+const cloud = createLocalCloud();
+const listener = getRequestListener((request, env) =>
+  isCloudPath(new URL(request.url).pathname) ? cloud.fetch(request, env) : app.fetch(request, env),
+);
+const server =
+  HTTPS_CERT && HTTPS_KEY
+    ? createHttpsServer({ cert: readFileSync(HTTPS_CERT), key: readFileSync(HTTPS_KEY) }, listener)
+    : createHttpServer(listener);
+
+function listen(on: number) {
+  server.once("error", (error: NodeJS.ErrnoException) => {
+    if (error.code !== "EADDRINUSE") fail(error.message);
+    if (PORT) fail(`Port ${on} is taken: end what uses it, or choose another PORT.`);
+    listen(on + 1);
+  });
+  server.listen(on);
+}
+
+server.on("listening", () => {
+  const address = server.address();
+  const taken = typeof address === "object" ? address?.port : port;
+  console.log(`${HTTPS_CERT ? "https" : "http"}://localhost:${taken}/`);
+});
+for (const signal of ["SIGINT", "SIGTERM"] as const) {
+  process.once(signal, () => {
+    server.close(() => process.exit(0));
+    server.closeAllConnections();
+  });
+}
+listen(port);

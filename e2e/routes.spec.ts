@@ -1,0 +1,97 @@
+import { expect, test, type Page } from "@playwright/test";
+
+type Way = {
+  /** A link, or the name of an entry in the launcher's menu. */
+  by: string;
+  tab: string;
+  /** The title of the page before the user. */
+  title: string;
+  says?: string;
+};
+
+const ways: Way[] = [
+  { by: "kestrova://lookout", tab: "识别", title: "拍照识别", says: "拍照识别" },
+  { by: "kestrova://auto-explore", tab: "识别", title: "自动探索", says: "自动探索" },
+  { by: "kestrova://manual-explore", tab: "识别", title: "手动探索", says: "手动探索" },
+  { by: "kestrova://document", tab: "识别", title: "扫描文档", says: "扫描文档" },
+  { by: "kestrova://text", tab: "识别", title: "实时文字", says: "实时文字" },
+  { by: "kestrova://scan-card", tab: "识别", title: "卡证拍照", says: "卡证拍照" },
+  { by: "traffic_light_detection", tab: "识别", title: "人行红绿灯", says: "人行红绿灯" },
+  { by: "kestrova://chat", tab: "对话", title: "对话", says: "对话" },
+  { by: "kestrova://recognize-latest-photo", tab: "对话", title: "对话" },
+  { by: "kestrova://recognize-album-photo", tab: "对话", title: "对话", says: "手机相册" },
+  { by: "kestrova://navigation", tab: "导航", title: "导航", says: "导航" },
+  { by: "kestrova://settings", tab: "设置", title: "设置", says: "设置" },
+];
+
+const isLink = (by: string) => by.startsWith("kestrova:");
+const arrivals = (page: Page) =>
+  page.evaluate(() => window.phone!.spoken.map(({ text }) => text).filter((text) => text.startsWith("已打开")));
+
+async function isThere(page: Page, { tab, title, says }: Way) {
+  await expect(page.getByRole("heading", { level: 1, name: title })).toBeFocused();
+  await expect(page.getByRole("navigation").locator("[aria-current]")).toHaveText(tab);
+  await expect.poll(() => arrivals(page)).toEqual(says === undefined ? [] : [`已打开${says}`]);
+}
+
+async function openApp(page: Page, address = "") {
+  await page.goto(`/?phone=simulated&user=ming${address}`);
+  await expect(page.getByRole("navigation")).toBeVisible({ timeout: 20_000 });
+}
+
+for (const way of ways) {
+  test(`${way.by} starts the app on its page`, async ({ page }) => {
+    await openApp(page, `&${isLink(way.by) ? "link" : "quickAction"}=${encodeURIComponent(way.by)}`);
+    await isThere(page, way);
+  });
+}
+
+test("the running app goes to each page by its link, from another tab and from a page over it", async ({ page }) => {
+  await openApp(page);
+  for (const way of ways) {
+    const from = way.tab === "设置" ? "对话" : "设置";
+    await page.getByRole("button", { name: new RegExp(`^${from}，4之`) }).click();
+    if (from === "设置") {
+      await page.getByRole("button", { name: "音量键快捷操作" }).click();
+      await expect(page.getByRole("heading", { name: "音量键快捷操作" })).toBeFocused();
+    }
+    await page.evaluate((by) => {
+      window.phone!.spoken.length = 0;
+      if (by.startsWith("kestrova:")) window.phone!.openLink(by);
+      else window.phone!.openQuickAction(by);
+    }, way.by);
+    await isThere(page, way);
+  }
+});
+
+test("a shake opens what the user has chosen for it", async ({ page }) => {
+  await openApp(page);
+  await page.getByRole("button", { name: /^设置/ }).click();
+  await page.getByRole("button", { name: "摇一摇快捷操作，无操作" }).click();
+  await page.getByRole("radio", { name: "扫描文档" }).click();
+  await expect(page.getByRole("button", { name: "摇一摇快捷操作，扫描文档" })).toBeFocused();
+  await page.evaluate(() => window.phone!.shake());
+  await isThere(page, { by: "", tab: "识别", title: "扫描文档", says: "扫描文档" });
+});
+
+test("a switch of the tab costs under 50 ms of script with all four pages alive", async ({ page }) => {
+  await openApp(page);
+  const devTools = await page.context().newCDPSession(page);
+  // Time of the thread itself: what else the machine does meanwhile does not count.
+  await devTools.send("Performance.enable", { timeDomain: "threadTicks" });
+  const scriptTime = async () => {
+    const { metrics } = await devTools.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "ScriptDuration")!.value * 1000;
+  };
+  const costs: number[] = [];
+  for (const tab of ["导航", "对话", "设置", "识别", "导航", "对话", "设置", "识别"]) {
+    await page.waitForTimeout(350);
+    const before = await scriptTime();
+    await page.getByRole("button", { name: new RegExp(`^${tab}，4之`) }).click();
+    await expect(page.getByRole("heading", { level: 1, name: tab })).toBeVisible();
+    costs.push((await scriptTime()) - before);
+  }
+  const afterFirstRound = costs.slice(4);
+  test.info().annotations.push({ type: "script", description: `${afterFirstRound.map(Math.round).join(", ")} ms` });
+  expect(Math.max(...afterFirstRound)).toBeLessThan(50);
+});

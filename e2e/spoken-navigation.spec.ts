@@ -1,0 +1,29 @@
+import { fileURLToPath } from "node:url";
+import { expect, test } from "@playwright/test";
+import { chromiumFlags } from "./chromium-flags.ts";
+import { findChromium } from "../scripts/set-up.mjs";
+
+const sentences = fileURLToPath(new URL("../src/platform/simulated/recordings/two-sentences.wav", import.meta.url));
+
+// A real microphone of the browser, which hears a sound file.
+test.use({
+  launchOptions: {
+    executablePath: findChromium(),
+    args: [...chromiumFlags, `--use-file-for-fake-audio-capture=${sentences}%noloop`],
+  },
+});
+
+test("a spoken request is heard, understood and named", async ({ page }) => {
+  await page.goto("/?phone=simulated&user=ming");
+  await page.getByRole("button", { name: /^导航/ }).click();
+  await page.getByRole("button", { name: "语音导航" }).click();
+  await page.evaluate(() => window.phone!.setSpeechText("导航去人民广场"));
+  await page.getByRole("button", { name: "语音输入" }).click();
+  await expect(page.getByText("听到：导航去人民广场")).toBeVisible({ timeout: 30_000 });
+  await expect(page.getByText("理解为：步行导航到 人民广场")).toBeVisible();
+  const phone = await page.evaluate(() => {
+    const { isMicrophoneOn, spoken, log } = window.phone!;
+    return { isMicrophoneOn, said: spoken.at(-1)?.text, hasHeardSpeech: log.includes("VAD: 检测到开始说话") };
+  });
+  expect(phone).toEqual({ isMicrophoneOn: false, said: "步行导航到 人民广场", hasHeardSpeech: true });
+});

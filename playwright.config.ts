@@ -1,0 +1,26 @@
+import { defineConfig } from "@playwright/test";
+import { chromiumFlags } from "./e2e/chromium-flags.ts";
+import { findChromium } from "./scripts/set-up.mjs";
+
+const port = process.env["PORT"] ?? "4199";
+
+export default defineConfig({
+  testDir: "e2e",
+  outputDir: "test-results/flows",
+  fullyParallel: true,
+  forbidOnly: Boolean(process.env["CI"]),
+  workers: 4,
+  timeout: 60_000,
+  reporter: [["list"], ["json"]],
+  use: {
+    baseURL: `http://localhost:${port}`,
+    viewport: { width: 430, height: 932 },
+    locale: "zh-CN",
+    launchOptions: { executablePath: findChromium(), args: chromiumFlags },
+  },
+  webServer: {
+    command: "node --import tsx cloud/server.ts",
+    env: { PORT: port },
+    url: `http://localhost:${port}/api/v1/health/check`,
+  },
+});

@@ -1,0 +1,25 @@
+// How much script the first screen loads on a phone, packed with gzip.
+import { readdirSync, readFileSync } from "node:fs";
+import { gzipSync } from "node:zlib";
+import { root } from "./set-up.mjs";
+
+const limit = 300_000;
+const folder = `${root}/dist/app`;
+const files = new Map(readdirSync(folder).map((name) => [name, readFileSync(`${folder}/${name}`)]));
+
+/** Follows what a script imports at once; "import()" loads later. */
+function loadedBy(name, seen = new Set()) {
+  if (seen.has(name) || !files.has(name)) return seen;
+  seen.add(name);
+  const text = files.get(name).toString();
+  for (const [, imported] of text.matchAll(/(?:from|import)\s*["']\.\/([^"']+\.js)["']/g)) loadedBy(imported, seen);
+  return seen;
+}
+
+const entry = /src="\/app\/([^"]+\.js)"/.exec(readFileSync(`${root}/dist/index.html`, "utf8"))[1];
+const starters = [...files.keys()].filter((name) => /^(run-app|browser-platform)-.*\.js$/.test(name));
+const loaded = new Set([entry, ...starters].flatMap((name) => [...loadedBy(name)]));
+const size = [...loaded].reduce((sum, name) => sum + gzipSync(files.get(name)).length, 0);
+
+console.log(`The first screen loads ${Math.round(size / 1000)} kB of script (gzip); the limit is ${limit / 1000} kB.`);
+if (size > limit) process.exit(1);

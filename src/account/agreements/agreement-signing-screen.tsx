@@ -1,0 +1,75 @@
+import { useEffect, useRef } from "react";
+import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
+import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
+import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
+import { useUi } from "../../ui/pages/page-context.ts";
+import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import type { AgreementSigning } from "../way-in/auth-wrapper-v2.tsx";
+import { AgreementSigningBloc } from "./agreement-signing-bloc.ts";
+import styles from "./agreement-signing-screen.module.css";
+import type { AgreementsService } from "./agreements-service.ts";
+
+/** Leads through the agreements, one text after the other. */
+export function AgreementSigningScreen({ service, ...signing }: AgreementSigning & { service: AgreementsService }) {
+  const { pages } = useUi();
+  const bloc = useBloc(() => new AgreementSigningBloc(signing.agreements, signing.onReload, signing.userId, service));
+  const { status, agreements, index, content, completedCount, disagreeCount, ...failure } = useBlocState(bloc);
+  const errorMessage = failure.errorMessage ?? "加载失败";
+  const hasErrorPage = status === "error" && failure.errorKind === "screen";
+  const isSigning = status === "signing";
+  const title = useRef<HTMLHeadingElement>(null);
+  useFocusRescue(title, status);
+  useDoubleBackExit();
+
+  useEffect(() => {
+    if (completedCount > 0) signing.onAllSigned();
+  }, [completedCount]);
+  useEffect(() => {
+    if (disagreeCount > 0) signing.onLogout();
+  }, [disagreeCount]);
+  useEffect(() => {
+    if (hasErrorPage)
+      void pages.open(networkErrorRoute, errorMessage).then(() => bloc.add({ type: "errorPageClosed" }));
+  }, [hasErrorPage]);
+
+  const buttons = (
+    <>
+      <PushButton look="primary" isDisabled={isSigning} onPress={() => bloc.add({ type: "agree" })}>
+        {index + 1 < agreements.length ? "同意并继续" : "同意"}
+      </PushButton>
+      <PushButton isDisabled={isSigning} onPress={() => bloc.add({ type: "disagree" })}>
+        不同意
+      </PushButton>
+    </>
+  );
+  return (
+    <ScreenFrame
+      title={content?.title || agreements[index]?.title || "协议内容"}
+      titleRef={title}
+      onBack="none"
+      footer={(status === "ready" || isSigning) && buttons}
+    >
+      {status === "ready" ? (
+        <div className={styles["text"]}>
+          {content?.content.split(/\n+/).map((paragraph, at) => (
+            <p key={at}>{paragraph}</p>
+          ))}
+        </div>
+      ) : status === "error" && !hasErrorPage ? (
+        <div className={styles["failure"]}>
+          <p role="alert">{errorMessage}</p>
+          {failure.canRetry && (
+            <PushButton look="primary" onPress={() => bloc.add({ type: "retry" })}>
+              重试
+            </PushButton>
+          )}
+        </div>
+      ) : (
+        <ProgressRing label={isSigning ? "正在签署" : "正在加载"} />
+      )}
+    </ScreenFrame>
+  );
+}

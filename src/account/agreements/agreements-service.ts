@@ -1,0 +1,104 @@
+import { AppException, makeServiceException } from "../../core/app-exception.ts";
+import { HttpClientError, type HttpClient } from "../../core/cloud/http-client.ts";
+import type { NetworkService } from "../../core/cloud/network-service.ts";
+import { networkErrorFromHttp, readServiceAnswer, serviceCode } from "../../core/cloud/service-answer.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import {
+  isJsonObject,
+  readAgreementContent,
+  readPendingAgreement,
+  type AgreementContent,
+  type PendingAgreement,
+} from "./agreement.ts";
+
+const success = "0";
+const alreadySigned = "1001006";
+
+/** Knows which agreements the user still has to sign, and signs them. Every failure is an `AppException`. */
+export class AgreementsService {
+  constructor(
+    private readonly http: HttpClient,
+    private readonly network: Pick<NetworkService, "endpointUrl">,
+  ) {}
+
+  /** Oldest first. */
+  async getPendingAgreements(userId: string): Promise<PendingAgreement[]> {
+    const what = "获取待签协议失败";
+    try {
+      const body = await this.post("getPendingAgreements", "v1/agreements/pending", { user_id: userId });
+      if (serviceCode(body) !== success) throw refusal(body, what);
+      const data = isJsonObject(body["data"]) ? body["data"] : {};
+      const list = data["pending_agreements"] ?? data["PendingAgreements"] ?? [];
+      if (!Array.isArray(list)) throw new TypeError("The pending agreements are no list");
+      return list.map(readPendingAgreement).sort((a, b) => a.createTime - b.createTime);
+    } catch (error) {
+      throw explained(error, what, "post");
+    }
+  }
+
+  async getAgreementContent(agreementId: string): Promise<AgreementContent> {
+    const what = "获取协议内容失败";
+    try {
+      const { data: body } = await this.http.get(this.network.endpointUrl("v1/agreements/content"), {
+        client: "shortTime",
+        query: { agreement_id: agreementId },
+      });
+      const { code, message, data } = readServiceAnswer(body, readAgreementContent);
+      if (code !== 0 || !data) throw makeServiceException(message || what, { code: String(code) });
+      return data;
+    } catch (error) {
+      throw explained(error, what, "get");
+    }
+  }
+
+  async signAgreement(agreementId: string, userId: string) {
+    const what = "签署协议失败";
+    try {
+      const request = { agreement_id: agreementId, sign_time: Date.now(), user_id: userId, ext_params: {} };
+      const body = await this.post("signAgreement", "v1/agreements/sign", request);
+      const code = serviceCode(body);
+      if (code !== success && code !== alreadySigned) throw refusal(body, what);
+    } catch (error) {
+      throw explained(error, what, "post");
+    }
+  }
+
+  private async post(operation: string, path: string, request: object) {
+    const url = this.network.endpointUrl(path);
+    print(() => `AgreementsService.${operation} url=${url} body=${JSON.stringify(request)}`);
+    const { status, data } = await this.http.post(url, request, { client: "shortTime" });
+    if (status !== 200 || !isJsonObject(data)) throw new UnreadableAnswer(status);
+    return data;
+  }
+}
+
+class UnreadableAnswer extends Error {
+  constructor(readonly status: number) {
+    super(`HTTP ${status}`);
+  }
+}
+
+function refusal(body: Readonly<Record<string, unknown>>, what: string) {
+  const code = serviceCode(body);
+  return makeServiceException(printed(body["message"] ?? what), code === undefined ? {} : { code });
+}
+
+/** Whatever has failed, as something that can be shown: `what` says it where the service doesn't. */
+function explained(error: unknown, what: string, method: "get" | "post") {
+  if (error instanceof AppException) return error;
+  if (error instanceof UnreadableAnswer) {
+    return makeServiceException(`${what}: ${error.message}`, { code: String(error.status) });
+  }
+  if (!(error instanceof HttpClientError)) {
+    return makeServiceException(`${what}: ${printed(error)}`, { underlying: error });
+  }
+  const { response, message } = error;
+  if (!response || !isJsonObject(response.data)) return networkErrorFromHttp(error, what);
+  const code = serviceCode(response.data) ?? (method === "post" ? String(response.status) : undefined);
+  return makeServiceException(printed(response.data["message"] ?? (message || what)), {
+    ...(code !== undefined && { code }),
+    detail: message,
+    underlying: error,
+  });
+}

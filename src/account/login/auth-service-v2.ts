@@ -1,0 +1,254 @@
+import type { AuthStates } from "../../core/auth-states.ts";
+import { HttpClientError, type HttpClient } from "../../core/cloud/http-client.ts";
+import { serviceCode } from "../../core/cloud/service-answer.ts";
+import type { DeviceService } from "../../core/device-service.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import { Listeners } from "../../platform/listeners.ts";
+import { AuthException, TokenInvalidException } from "./auth-exception.ts";
+import { failedLogin, type AuthResult } from "./auth-result.ts";
+import { authenticatedState, loadingState, unauthenticatedState, type AuthState } from "./auth-state.ts";
+import type { AuthProviderName, BaseAuthProvider } from "./base-auth-provider.ts";
+import type { ATAuthProvider } from "./one-click/at-auth-provider.ts";
+import type { SmsAuthProvider } from "./sms/sms-auth-provider.ts";
+import type { TokenStorageService } from "./token-storage-service.ts";
+import { userProfileFromJson, userProfileToJson, type UserProfile } from "./user-profile.ts";
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** Knows whether a user is logged in, and tells everybody who wants to know. */
+export class AuthServiceV2 implements AuthStates {
+  currentState: AuthState | undefined;
+  private readonly states = new Listeners<AuthState>();
+  private readonly providers: ReadonlyMap<string, BaseAuthProvider>;
+  private initializing: Promise<void> | undefined;
+  private isInitialized = false;
+  private attempt = 0;
+
+  constructor(
+    private readonly storage: TokenStorageService,
+    private readonly deviceService: DeviceService,
+    private readonly http: HttpClient,
+    private readonly oneClick: ATAuthProvider,
+    sms: SmsAuthProvider,
+  ) {
+    this.providers = new Map<string, BaseAuthProvider>([oneClick, sms].map((provider) => [provider.name, provider]));
+  }
+
+  onAuthState(listener: (state: AuthState) => void) {
+    return this.states.add(listener);
+  }
+
+  get isAuthenticated() {
+    return this.currentState?.status === "authenticated";
+  }
+
+  private updateState(state: AuthState) {
+    this.currentState = state;
+    print(`📱 AuthServiceV2: 状态更新 -> ${state.status}`);
+    this.states.tell(state);
+  }
+
+  /** A failed start is tried again by the next call. */
+  async initialize() {
+    this.initializing ??= this.prepare().catch((error: unknown) => {
+      this.initializing = undefined;
+      this.updateState(unauthenticatedState(`认证服务初始化失败: ${printed(error)}`));
+      throw error;
+    });
+    await this.initializing;
+  }
+
+  private async prepare() {
+    this.updateState(loadingState("正在初始化认证服务..."));
+    await this.storage.initialize();
+    await this.deviceService.migrateLegacyDeviceId();
+    await this.registerProviders();
+    await this.checkLoginState();
+    this.isInitialized = true;
+  }
+
+  private async registerProviders() {
+    try {
+      this.oneClick.privacyCallback = () => {
+        print("🔧 AuthServiceV2: 需要同意隐私协议");
+        this.updateState(unauthenticatedState("需要同意隐私协议"));
+      };
+      for (const provider of this.providers.values()) await provider.initialize();
+      print(() => `📝 AuthServiceV2: Provider注册完成，当前支持: ${printed([...this.providers.keys()])}`);
+      for (const provider of this.providers.values()) {
+        const { name, displayName, isAvailable } = await provider.getProviderInfo();
+        print(`   - ${name}: ${displayName} (可用: ${isAvailable})`);
+      }
+    } catch (error) {
+      throw new AuthException(`认证提供者注册失败: ${printed(error)}`);
+    }
+  }
+
+  /** Publishes what the store holds. */
+  private async checkLoginState() {
+    if (!(await this.storage.isLoggedIn())) return this.updateState(unauthenticatedState());
+    this.updateState(
+      authenticatedState({
+        userProfile: await this.getCurrentUserProfile(),
+        accessToken: await this.storage.getAccessToken(),
+        deviceId: await this.storage.getStoredDeviceId(),
+      }),
+    );
+  }
+
+  async getCurrentUserProfile(): Promise<UserProfile | undefined> {
+    try {
+      const userInfo = await this.storage.getUserInfo();
+      return userInfo && userProfileFromJson(userInfo);
+    } catch (error) {
+      print(() => `⚠️ AuthServiceV2: 获取用户信息失败: ${printed(error)}`);
+      return undefined;
+    }
+  }
+
+  async loginWithProvider(name: AuthProviderName): Promise<AuthResult> {
+    if (!this.isInitialized) throw new AuthException("认证服务未初始化");
+    const provider = this.providers.get(name);
+    if (!provider) return failedLogin(`认证方式不存在: ${printed(name)}`, "providerUnavailable");
+    if (!(await provider.isAvailable())) return failedLogin(`认证方式不可用: ${name}`, "providerUnavailable");
+    if (await this.storage.isLoggedIn()) {
+      print("🔄 AuthServiceV2: 检测到已登录状态，先执行登出确保状态一致...");
+      await this.logout();
+      print("✅ AuthServiceV2: 登出完成，继续新的登录流程");
+    }
+    this.updateState(loadingState(`正在使用 ${provider.displayName} 登录...`));
+    const attempt = ++this.attempt;
+    // The failure of a login that was given up must not end the next one.
+    const fail = (message: string) => {
+      if (attempt === this.attempt) this.updateState(unauthenticatedState(message));
+    };
+    try {
+      const result = await provider.login();
+      if (result.type === "success") {
+        await this.saveLoginInfo(result);
+        await this.checkLoginState();
+      } else fail(result.errorMessage);
+      return result;
+    } catch (error) {
+      const message = `登录异常: ${printed(error)}`;
+      fail(message);
+      return failedLogin(message, "unknownError");
+    }
+  }
+
+  private async saveLoginInfo({ accessToken, userProfile, deviceId }: AuthResult & { type: "success" }) {
+    try {
+      await this.storage.saveAccessToken(accessToken);
+      await this.storage.saveUserInfo(userProfileToJson(userProfile));
+      if (deviceId !== undefined) await this.storage.saveDeviceId(deviceId);
+      await this.storage.saveSessionId(crypto.randomUUID());
+      print("✅ AuthServiceV2: 登录信息保存成功");
+    } catch (error) {
+      throw new AuthException(`保存登录信息失败: ${printed(error)}`);
+    }
+  }
+
+  resetProviders() {
+    print("🔄 AuthServiceV2: 重置所有Provider状态");
+    this.oneClick.resetLoginState();
+    print("🔄 AuthServiceV2: Provider状态重置完成");
+  }
+
+  resetAuthState() {
+    print("🔄 AuthServiceV2: 重置认证状态为默认状态");
+    this.updateState(unauthenticatedState());
+  }
+
+  /** Ends the login on this phone, whether or not the service can be told. Never fails. */
+  async logout() {
+    this.updateState(loadingState("正在登出..."));
+    try {
+      await this.callLogoutApi();
+    } catch (error) {
+      print(() => `⚠️ AuthServiceV2: 登出API调用失败，但仍清理本地状态: ${printed(error)}`);
+    }
+    try {
+      await this.endSession();
+      print("✅ AuthServiceV2: 登出成功");
+    } catch (error) {
+      this.updateState(unauthenticatedState(`登出失败: ${printed(error)}`));
+    }
+  }
+
+  private async endSession() {
+    await this.storage.clearStoredSession();
+    await this.storage.resetErrorScreenFlag();
+    this.updateState(unauthenticatedState());
+  }
+
+  private async callLogoutApi() {
+    if (!(await this.storage.getAccessToken())) {
+      print("⚠️ AuthServiceV2: 无有效token，跳过API登出");
+      return;
+    }
+    try {
+      requireSuccess(await this.http.post("v1/auth/logout", { logout_all: false }), "后台登出失败", "登出失败");
+    } catch (error) {
+      if (!isTokenInvalid(error)) throw error;
+    }
+  }
+
+  /** Fails with a message for the user. The login stays when the account does. */
+  async deleteAccount() {
+    this.updateState(loadingState("正在注销账户..."));
+    try {
+      await this.callDeleteAccountApi();
+      await this.endSession();
+      print("✅ AuthServiceV2: 账户注销成功");
+    } catch (error) {
+      if (error instanceof TokenInvalidException) {
+        await this.endSession();
+        throw new AuthException("登录状态已失效，已自动退出登录");
+      }
+      print(() => `❌ AuthServiceV2: 账户注销失败，恢复原状态: ${printed(error)}`);
+      await this.checkLoginState();
+      throw new AuthException(`账户注销失败: ${messageOf(error)}`);
+    }
+  }
+
+  private async callDeleteAccountApi() {
+    if (!(await this.storage.getAccessToken())) throw new Error("无有效token，无法注销账户");
+    try {
+      const answer = await this.http.post("v1/auth/delete", { reason: "用户主动注销" }, { client: "shortTime" });
+      requireSuccess(answer, "后台注销账户失败", "注销失败");
+      print("✅ AuthServiceV2: 后台注销账户成功");
+    } catch (error) {
+      if (isTokenInvalid(error)) throw new TokenInvalidException("登录状态已失效，请重新登录后再试");
+      if (!(error instanceof HttpClientError)) throw error;
+      if (error.response?.status !== 400) throw new Error(`网络异常，注销失败: ${error.message}`);
+      throw new Error(`注销请求失败: ${serviceMessage(error.response.data) ?? "请求参数错误"}`);
+    }
+  }
+
+  /** The service refused a token. When the user has logged in again since, it was not theirs. */
+  async handleTokenExpired(token: string) {
+    try {
+      if ((await this.storage.getAccessToken()) !== token) return;
+      await this.endSession();
+      print("📝 AuthServiceV2: Token过期处理完成");
+    } catch (error) {
+      print(() => `⚠️ AuthServiceV2: Token过期处理失败: ${printed(error)}`);
+    }
+  }
+}
+
+function serviceMessage(body: unknown): string | undefined {
+  const message = (body as { message?: unknown } | undefined)?.message;
+  return typeof message === "string" ? message : undefined;
+}
+
+function requireSuccess({ data }: { data: unknown }, what: string, otherwise: string) {
+  if (serviceCode(data) !== "0") throw new Error(`${what}: ${serviceMessage(data) ?? otherwise}`);
+}
+
+function isTokenInvalid(error: unknown) {
+  if (!(error instanceof HttpClientError) || !error.response) return false;
+  const { status, data } = error.response;
+  return status === 401 || (status === 400 && serviceCode(data) === "1009007");
+}

@@ -1,0 +1,41 @@
+import { createCloudStages } from "../../core/cloud/cloud-stages.ts";
+import { KyHttpClient } from "../../core/cloud/ky-http-client.ts";
+import { DeviceService } from "../../core/device-service.ts";
+import { PreferenceStore } from "../../core/preference-store.ts";
+import { setPrintHook } from "../../core/print.ts";
+import { settings } from "../../core/settings.ts";
+import { setTranslations } from "../../core/translations.ts";
+import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
+import { PageStack } from "../../ui/pages/page-stack.ts";
+import { AuthServiceV2 } from "./auth-service-v2.ts";
+import { ATAuthProvider } from "./one-click/at-auth-provider.ts";
+import { SmsAuthProvider } from "./sms/sms-auth-provider.ts";
+import { TokenStorageService } from "./token-storage-service.ts";
+
+/** The login side of an app that starts on this phone. */
+export async function startLogin(phone: SimulatedPhone) {
+  const { platform } = phone;
+  setPrintHook((line) => phone.log.push(line));
+  setTranslations(JSON.parse(await platform.assets.text("assets/translations/zh.json")) as Record<string, unknown>);
+  const preferences = new PreferenceStore(() => platform.openPreferences());
+  const deviceService = new DeviceService(platform.device, platform.secureStore, preferences);
+  const storage = new TokenStorageService(platform.secureStore, preferences);
+  const pages = new PageStack("/home");
+  const login = {
+    getAccessToken: () => storage.getAccessToken(),
+    handleTokenExpired: (token: string) => auth.handleTokenExpired(token),
+  };
+  const baseUrl = settings.apiBaseUrl;
+  const http = new KyHttpClient({
+    baseUrl,
+    fetch: platform.fetch,
+    isOnline: async () => true,
+    stages: createCloudStages({ baseUrl, preferences, deviceService, login }),
+  });
+  const sms = new SmsAuthProvider(http, pages);
+  const oneClick = new ATAuthProvider(platform.channels, http, deviceService, preferences, settings.loginSdkSecret);
+  const auth = new AuthServiceV2(storage, deviceService, http, oneClick, sms);
+  await auth.initialize();
+  const addFault = (fault: object) => platform.fetch("/local/faults", { method: "POST", body: JSON.stringify(fault) });
+  return { auth, http, sms, pages, preferences, storage, deviceService, addFault };
+}

@@ -1,0 +1,21 @@
+import { translateKey } from "../../../core/translations.ts";
+
+/** How a request for an SMS code ended. */
+export type OtpRequestResult =
+  | { readonly success: true; readonly maskedMobile: string; readonly cooldownSeconds: number }
+  | { readonly success: false; readonly errorMessage: string; readonly errorCode?: string | undefined };
+
+/** What the send button offers. */
+export type OtpButtonState = "send" | "cooldown" | "resend";
+
+const errorTexts: Readonly<Record<string, () => string>> = {
+  "1009002": () => translateKey("A00141"),
+  "1009005": () => "请求过于频繁，请稍后再试",
+  "1009008": () => "号码失败次数过多，请联系客服",
+  "1009009": () => "号码异常，请联系客服",
+};
+
+export const otpRequestErrorText = (code: string | undefined) => errorTexts[code ?? ""]?.() ?? "申请短信验证码错误";
+export const otpVerifyErrorText = (code: string | undefined) => errorTexts[code ?? ""]?.() ?? "验证短信验证码错误";
+
+export const isValidMobile = (mobile: string) => /^1[3-9]\d{9}$/.test(mobile);

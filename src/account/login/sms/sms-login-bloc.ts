@@ -1,0 +1,162 @@
+import type { Announcer } from "../../../core/announcer.ts";
+import { Bloc } from "../../../core/bloc.ts";
+import type { PageOpener } from "../../../core/page-route.ts";
+import type { PreferenceStore } from "../../../core/preference-store.ts";
+import type { System } from "../../../platform/system.ts";
+import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
+import { isValidMobile, type OtpButtonState } from "./otp-requests.ts";
+import type { SmsAuthProvider } from "./sms-auth-provider.ts";
+import type { SmsLoginResult } from "./sms-login-route.ts";
+
+const mobileLength = 11;
+const codeLength = 6;
+/** While the keyboard goes, a screen reader would read whatever comes into view. */
+const quietPeriod = 2500;
+
+export type SmsLoginState = {
+  readonly phone: string;
+  readonly code: string;
+  readonly otpButtonState: OtpButtonState;
+  readonly cooldownSeconds: number;
+  readonly isBusy: boolean;
+  /** Stays on the page until something is changed. */
+  readonly inlineError?: string | undefined;
+  readonly agreementAccepted: boolean;
+  readonly isQuiet: boolean;
+  /** What the page closes with. */
+  readonly result?: SmsLoginResult;
+};
+
+export type SmsLoginEvent =
+  | { type: "phoneChanged" | "codeChanged"; text: string }
+  | { type: "codeRequested" | "agreementToggled" | "loginPressed" | "switchPressed" };
+
+export type SmsLoginServices = {
+  readonly provider: SmsAuthProvider;
+  readonly pages: PageOpener;
+  readonly preferences: PreferenceStore;
+  readonly announcer: Announcer;
+  readonly system: System;
+  readonly askForAgreement: () => Promise<boolean>;
+};
+
+const digitsOf = (text: string, length: number) => text.replace(/\D/g, "").slice(0, length);
+
+export const canSubmit = ({ isBusy, phone, code }: SmsLoginState) =>
+  !isBusy && isValidMobile(phone) && code.length === codeLength;
+
+/** Logs a user in with a mobile number and the code that is sent to it. */
+export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
+  private cooldown?: ReturnType<typeof setInterval>;
+  private quiet?: ReturnType<typeof setTimeout>;
+
+  constructor(private readonly services: SmsLoginServices) {
+    super({
+      phone: "",
+      code: "",
+      otpButtonState: "send",
+      cooldownSeconds: 0,
+      isBusy: false,
+      agreementAccepted: false,
+      isQuiet: false,
+    });
+  }
+
+  override close() {
+    clearInterval(this.cooldown);
+    clearTimeout(this.quiet);
+    super.close();
+  }
+
+  protected handle(event: SmsLoginEvent) {
+    switch (event.type) {
+      case "phoneChanged":
+        // A phone fills in its own number with the country's code before it.
+        return this.change({ phone: digitsOf(event.text.replace(/^\s*(\+|00)\s*86/, ""), mobileLength) });
+      case "codeChanged":
+        return this.changeCode(digitsOf(event.text, codeLength));
+      case "codeRequested":
+        return this.requestCode();
+      case "agreementToggled":
+        return this.emit({ ...this.state, agreementAccepted: !this.state.agreementAccepted });
+      case "loginPressed":
+        return this.logIn();
+      case "switchPressed":
+        return this.switchProvider();
+    }
+  }
+
+  private change(change: Partial<SmsLoginState>) {
+    this.emit({ ...this.state, inlineError: undefined, ...change });
+  }
+
+  private changeCode(code: string) {
+    const isComplete = code.length === codeLength && code !== this.state.code;
+    this.change({ code, ...(isComplete && { isQuiet: true }) });
+    if (!isComplete) return;
+    this.services.system.hideKeyboard();
+    clearTimeout(this.quiet);
+    this.quiet = setTimeout(() => this.emit({ ...this.state, isQuiet: false }), quietPeriod);
+  }
+
+  private async requestCode() {
+    const { phone, isBusy, otpButtonState } = this.state;
+    if (isBusy || otpButtonState === "cooldown") return;
+    if (!isValidMobile(phone)) return this.fail("手机号码格式错误");
+    this.change({ isBusy: true });
+    const result = await this.services.provider.requestOtp(phone);
+    if (this.closed) return;
+    if (!result.success) return this.fail(result.errorMessage);
+    this.startCooldown(result.cooldownSeconds);
+    this.services.announcer.announce("验证码已发送");
+  }
+
+  /** Counts by the clock: whoever looks for the code in another app comes back to the right number. */
+  private startCooldown(seconds: number) {
+    const end = Date.now() + seconds * 1000;
+    this.change({ isBusy: false, otpButtonState: "cooldown", cooldownSeconds: seconds });
+    clearInterval(this.cooldown);
+    this.cooldown = setInterval(() => {
+      const cooldownSeconds = Math.round((end - Date.now()) / 1000);
+      if (cooldownSeconds >= 1) return this.emit({ ...this.state, cooldownSeconds });
+      clearInterval(this.cooldown);
+      this.emit({ ...this.state, cooldownSeconds: 0, otpButtonState: "resend" });
+      this.services.announcer.announce("可以重新获取验证码了");
+    }, 1000);
+  }
+
+  private async logIn() {
+    await this.unlock("lock_auto_push_sms");
+    if (!this.state.agreementAccepted) {
+      if (!(await this.services.askForAgreement()) || this.closed) return;
+      this.emit({ ...this.state, agreementAccepted: true });
+    }
+    await this.verifyAndLogin();
+  }
+
+  private async verifyAndLogin() {
+    if (this.closed || !canSubmit(this.state)) return;
+    const { phone, code } = this.state;
+    this.change({ isBusy: true });
+    const result = await this.services.provider.verifyOtp(phone, code);
+    if (this.closed) return;
+    if (result.type === "success") this.emit({ ...this.state, result });
+    else await this.fail(result.errorMessage);
+  }
+
+  private async switchProvider() {
+    await this.unlock("lock_error_page_navigate");
+    await this.unlock("lock_auto_push_sms");
+    this.emit({ ...this.state, result: { type: "switchProvider", errorMessage: "用户切换登录方式" } });
+  }
+
+  /** A page of its own says what went wrong. Behind it the text stays for reading again. */
+  private async fail(message: string) {
+    this.change({ isBusy: false, inlineError: message });
+    await this.services.pages.open(networkErrorRoute, message);
+  }
+
+  private async unlock(key: string) {
+    await this.services.preferences.set(key, false).catch(() => {});
+  }
+}

@@ -1,0 +1,136 @@
+import { useEffect, useRef } from "react";
+import { Button, Input, TextField } from "react-aria-components";
+import type { PreferenceStore } from "../../../core/preference-store.ts";
+import { translateKey, translateListItem } from "../../../core/translations.ts";
+import { useAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
+import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
+import { useDoubleBackExit } from "../../../ui/behaviours/use-double-back-exit.ts";
+import { Icon } from "../../../ui/icons/icon.tsx";
+import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
+import { ProgressRing } from "../../../ui/pieces/progress-ring.tsx";
+import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { agreementPages } from "../../web/agreement-pages.ts";
+import { webPageRoute } from "../../web/web-page-route.ts";
+import { askForAgreement } from "./agreement-dialog.tsx";
+import { AgreementLinks } from "./agreement-links.tsx";
+import { SendCodeButton } from "./send-code-button.tsx";
+import type { SmsAuthProvider } from "./sms-auth-provider.ts";
+import { canSubmit, SmsLoginBloc } from "./sms-login-bloc.ts";
+import type { SmsLoginResult } from "./sms-login-route.ts";
+import styles from "./sms-login-screen.module.css";
+
+type SmsLoginScreenProps = PageProps<undefined, SmsLoginResult> & {
+  provider: SmsAuthProvider;
+  preferences: PreferenceStore;
+};
+
+export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenProps) {
+  const { pages, announcer, platform } = useUi();
+  const bloc = useBloc(
+    () =>
+      new SmsLoginBloc({
+        provider,
+        preferences,
+        pages,
+        announcer,
+        system: platform.system,
+        askForAgreement: () => askForAgreement(pages),
+      }),
+  );
+  const state = useBlocState(bloc);
+  const { phone, code, isBusy, isQuiet, inlineError, agreementAccepted, result } = state;
+  const phoneField = useRef<HTMLInputElement>(null);
+  const loginButton = useRef<HTMLButtonElement>(null);
+  useAccessibilityFocus(phoneField);
+  useDoubleBackExit();
+  useEffect(() => {
+    if (result) close(result);
+  }, [result]);
+  useFocusAfterQuiet(isQuiet, loginButton);
+
+  return (
+    <main className={styles["page"]} aria-hidden={isQuiet || undefined}>
+      <h1 className="visually-hidden">短信验证码登录</h1>
+      <div className={styles["logo"]}>
+        <img src={platform.assets.url("assets/image/Logo.png")} alt="" />
+      </div>
+      <div className={styles["field"]}>
+        <TextField
+          aria-label={translateKey("A00135")}
+          type="tel"
+          autoComplete="tel-national"
+          value={phone}
+          onChange={(text) => bloc.add({ type: "phoneChanged", text })}
+        >
+          <Input ref={phoneField} inputMode="numeric" placeholder={translateKey("A00135")} />
+        </TextField>
+        {phone && (
+          <Button
+            className={styles["clear"]!}
+            aria-label="清除"
+            onPress={() => {
+              bloc.add({ type: "phoneChanged", text: "" });
+              phoneField.current?.focus();
+            }}
+          >
+            <Icon name="close" size={20} />
+          </Button>
+        )}
+      </div>
+      <div className={styles["field"]}>
+        <TextField
+          aria-label={translateKey("A00136")}
+          autoComplete="one-time-code"
+          value={code}
+          onChange={(text) => bloc.add({ type: "codeChanged", text })}
+        >
+          <Input inputMode="numeric" placeholder={translateKey("A00136")} />
+        </TextField>
+        <SendCodeButton {...state} onPress={() => bloc.add({ type: "codeRequested" })} />
+      </div>
+      <PushButton
+        ref={loginButton}
+        look="primary"
+        className={styles["wide"]!}
+        aria-label="登录"
+        isDisabled={!isBusy && !canSubmit(state)}
+        isPending={isBusy}
+        onPress={() => bloc.add({ type: "loginPressed" })}
+      >
+        {isBusy ? <ProgressRing label="请稍候" /> : "登录"}
+      </PushButton>
+      {inlineError && (
+        <p className={styles["error"]}>
+          <Icon name="warning" size={24} />
+          {inlineError}
+        </p>
+      )}
+      <div className={styles["agreement"]}>
+        {/* A native one is as large for a finger that explores the screen as it looks. */}
+        <input
+          type="checkbox"
+          className={styles["checkbox"]}
+          aria-label={`${translateListItem("A00004", 0)}${agreementPages.map(({ title }) => title).join("、")}`}
+          checked={agreementAccepted}
+          onChange={() => bloc.add({ type: "agreementToggled" })}
+        />
+        <p>
+          <span aria-hidden="true">{translateListItem("A00004", 0)} </span>
+          <AgreementLinks onOpen={(page) => void pages.open(webPageRoute, page)} />
+        </p>
+      </div>
+      <PushButton look="link" onPress={() => bloc.add({ type: "switchPressed" })}>
+        {translateKey("A00142")}
+      </PushButton>
+    </main>
+  );
+}
+
+/** The hidden page has lost the screen reader's place: it goes on at what comes after the code. */
+function useFocusAfterQuiet(isQuiet: boolean, next: React.RefObject<HTMLElement | null>) {
+  const wasQuiet = useRef(false);
+  useEffect(() => {
+    if (wasQuiet.current && !isQuiet && document.activeElement === document.body) next.current?.focus();
+    wasQuiet.current = isQuiet;
+  }, [isQuiet, next]);
+}

@@ -1,0 +1,160 @@
+import type { PreferenceStore } from "../../core/preference-store.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { SecureStore } from "../../platform/secure-store.ts";
+
+const sessionKeys = ["access_token", "user_info", "session_id", "device_id"] as const;
+type SessionKey = (typeof sessionKeys)[number];
+
+const installedFlag = "app_initialized_flag";
+
+/** Keeps the login of the current user in the secure store. */
+export class TokenStorageService {
+  private preparing?: Promise<void>;
+
+  constructor(
+    private readonly secureStore: SecureStore,
+    private readonly preferences: PreferenceStore,
+  ) {}
+
+  /** Must be through before anybody reads. */
+  initialize() {
+    this.preparing ??= this.prepare();
+    return this.preparing;
+  }
+
+  private async prepare() {
+    try {
+      await this.detectReinstall();
+      await this.migrateFromPreferences();
+    } catch (error) {
+      print(() => `⚠️ TokenStorageService: 初始化失败: ${printed(error)}`);
+    }
+  }
+
+  /** The secure store can outlive the app's removal, the preferences cannot: a login of an earlier life is not taken over. */
+  private async detectReinstall() {
+    try {
+      if (await this.preferences.getBool(installedFlag)) return;
+      await this.deleteSession();
+      await this.preferences.set(installedFlag, true);
+    } catch (error) {
+      print(() => `❌ TokenStorageService: 卸载重装检测失败: ${printed(error)}`);
+      await this.preferences.set(installedFlag, true).catch(() => {});
+    }
+  }
+
+  /** Earlier versions kept the login in the clear. */
+  private async migrateFromPreferences() {
+    try {
+      const present = await Promise.all(sessionKeys.map((key) => this.preferences.has(key)));
+      if (!present.includes(true)) return;
+      const hasSession = (await this.secureStore.read("access_token")) ?? (await this.secureStore.read("user_info"));
+      if (hasSession === undefined) await this.copyPreferencesToSecureStore();
+      await this.removeLegacyPreferences();
+    } catch (error) {
+      print(() => `❌ TokenStorageService: 数据迁移失败: ${printed(error)}`);
+      await this.removeLegacyPreferences();
+      await this.deleteSession().catch((failure: unknown) => print(() => printed(failure)));
+      throw error;
+    }
+  }
+
+  private async copyPreferencesToSecureStore() {
+    for (const key of sessionKeys) {
+      const value = await this.preferences.getText(key);
+      if (value !== undefined) await this.secureStore.write(key, value);
+    }
+  }
+
+  private async removeLegacyPreferences() {
+    try {
+      for (const key of [...sessionKeys, "current_provider"]) await this.preferences.remove(key);
+    } catch (error) {
+      print(() => `⚠️ TokenStorageService: 清理 SharedPreferences 失败: ${printed(error)}`);
+    }
+  }
+
+  private async deleteSession() {
+    for (const key of sessionKeys) await this.secureStore.delete(key);
+  }
+
+  /** As it goes into requests, "Bearer " included. */
+  getAccessToken() {
+    return this.read("access_token", "读取访问令牌");
+  }
+
+  getStoredDeviceId() {
+    return this.read("device_id", "读取设备ID");
+  }
+
+  getSessionId() {
+    return this.read("session_id", "读取会话ID");
+  }
+
+  async getUserInfo(): Promise<Readonly<Record<string, unknown>> | undefined> {
+    const text = await this.read("user_info", "读取用户信息");
+    if (text === undefined) return undefined;
+    try {
+      const value: unknown = JSON.parse(text);
+      if (typeof value === "object" && value !== null && !Array.isArray(value)) return value as Record<string, unknown>;
+    } catch {
+      // The parser's message would quote what is stored.
+    }
+    print("❌ TokenStorageService: 读取用户信息失败: 内容无法解析");
+    return undefined;
+  }
+
+  async isLoggedIn() {
+    return (await this.getAccessToken()) !== undefined && (await this.getUserInfo()) !== undefined;
+  }
+
+  private async read(key: SessionKey, what: string) {
+    try {
+      return await this.secureStore.read(key);
+    } catch (error) {
+      print(() => `❌ TokenStorageService: ${what}失败: ${printed(error)}`);
+      return undefined;
+    }
+  }
+
+  saveAccessToken(token: string) {
+    return this.save("access_token", token);
+  }
+
+  saveUserInfo(userInfo: object) {
+    return this.save("user_info", JSON.stringify(userInfo));
+  }
+
+  saveDeviceId(id: string) {
+    return this.save("device_id", id);
+  }
+
+  saveSessionId(id: string) {
+    return this.save("session_id", id);
+  }
+
+  private async save(key: SessionKey, value: string) {
+    try {
+      await this.secureStore.write(key, value);
+    } catch (error) {
+      print(() => `❌ TokenStorageService: 保存 ${key} 失败: ${printed(error)}`);
+      throw error;
+    }
+  }
+
+  async clearStoredSession() {
+    try {
+      await this.deleteSession();
+      await this.removeLegacyPreferences();
+    } catch (error) {
+      print(() => `❌ TokenStorageService: 清除所有数据失败: ${printed(error)}`);
+      throw error;
+    }
+  }
+
+  /** The next failed login shows the first error page's fixed texts again. */
+  async resetErrorScreenFlag() {
+    await this.preferences.set("has_entered_one_click_login_error_screen", false).catch(() => {});
+  }
+}

@@ -1,0 +1,56 @@
+import type { Device } from "../../platform/device.ts";
+import type {
+  Permissions,
+  PermissionStatus,
+  PermissionType as PlatformPermission,
+} from "../../platform/permissions.ts";
+import { permissionCatalogue, type PermissionType } from "./permission-catalogue.ts";
+
+/** The app's permissions as this phone grants them. */
+export class DevicePermissions {
+  private photoPermission?: Promise<PlatformPermission>;
+
+  constructor(
+    private readonly permissions: Permissions,
+    private readonly device: Device,
+  ) {}
+
+  /** Android 13 has a permission of its own for photos; before, they belong to the storage. */
+  photoPermissionForDevice() {
+    this.photoPermission ??= this.device.deviceInformation().then(
+      ({ sdkLevel }) => (sdkLevel > 32 ? "photos" : "storage"),
+      (error: unknown) => {
+        delete this.photoPermission;
+        throw error;
+      },
+    );
+    return this.photoPermission;
+  }
+
+  async platformPermissionFor(type: PermissionType): Promise<PlatformPermission> {
+    return type === "photos" ? this.photoPermissionForDevice() : permissionCatalogue[type].platformPermission;
+  }
+
+  /** A phone that gives no answer has granted nothing. */
+  async status(type: PermissionType): Promise<PermissionStatus> {
+    try {
+      return await this.permissions.status(await this.platformPermissionFor(type));
+    } catch {
+      return "denied";
+    }
+  }
+
+  /** Asks the person. */
+  async request(type: PermissionType): Promise<PermissionStatus> {
+    try {
+      return await this.permissions.request(await this.platformPermissionFor(type));
+    } catch {
+      return "denied";
+    }
+  }
+
+  async allPermissionsGranted(types: readonly PermissionType[]) {
+    for (const type of types) if ((await this.status(type)) !== "granted") return false;
+    return true;
+  }
+}

@@ -1,0 +1,62 @@
+import { Bloc } from "../../core/bloc.ts";
+import type { System } from "../../platform/system.ts";
+import type { DevicePermissions } from "./device-permissions.ts";
+import type { PermissionType } from "./permission-catalogue.ts";
+
+/**
+ * `checking`: no button yet, since everything may be granted already. `asking`: the phone asks. `refused`: only the
+ * system settings help. `granted`: the page is done.
+ */
+export type PermissionRequestState = "checking" | "asking" | "refused" | "granted";
+
+export type PermissionRequestEvent = { type: "returnedToApp" };
+
+/** Asks for permissions one after the other, until all are granted or one is refused. */
+export class PermissionRequestBloc extends Bloc<PermissionRequestEvent, PermissionRequestState> {
+  private stopListening = () => {};
+
+  constructor(
+    private readonly types: readonly PermissionType[],
+    private readonly permissions: DevicePermissions,
+    private readonly system: System,
+  ) {
+    super("checking");
+  }
+
+  override open() {
+    this.stopListening = this.system.onLifecycleChange((lifecycle) => {
+      if (lifecycle === "resumed") this.add({ type: "returnedToApp" });
+    });
+    this.ask().catch(reportError);
+  }
+
+  override close() {
+    this.stopListening();
+    super.close();
+  }
+
+  /** The user may have granted it in the system settings. */
+  protected async handle(_event: PermissionRequestEvent) {
+    if (await this.permissions.allPermissionsGranted(this.types)) this.emit("granted");
+  }
+
+  private async ask() {
+    if (await this.permissions.allPermissionsGranted(this.types)) return this.emit("granted");
+    for (const type of this.types) {
+      if ((await this.permissions.status(type)) === "permanentlyDenied") return this.refuse();
+    }
+    if (this.state === "checking") this.emit("asking");
+    for (const type of this.types) {
+      if (this.closed || this.state === "granted") return;
+      const status = await this.permissions.status(type);
+      if (status === "granted") continue;
+      if (status === "permanentlyDenied" || (await this.permissions.request(type)) !== "granted") return this.refuse();
+    }
+    if (await this.permissions.allPermissionsGranted(this.types)) this.emit("granted");
+    else this.refuse();
+  }
+
+  private refuse() {
+    if (this.state !== "granted") this.emit("refused");
+  }
+}

@@ -1,0 +1,45 @@
+import * as z from "zod";
+import type { PreferenceStore } from "../../core/preference-store.ts";
+
+const key = "permission_requested";
+
+const requestTimes = z.record(z.string(), z.string()).catch({});
+
+/** Remembers which permissions the user has been asked for, and when. */
+export class PermissionRequestRecord {
+  private loading?: Promise<Record<string, string>>;
+
+  constructor(private readonly preferences: PreferenceStore) {}
+
+  async recordPermissionRequest(name: string) {
+    const requests = await this.load();
+    requests[name] = localTimeText(new Date());
+    await this.preferences.set(key, JSON.stringify(requests));
+  }
+
+  async wasPermissionRequested(name: string) {
+    return Object.hasOwn(await this.load(), name);
+  }
+
+  private load() {
+    this.loading ??= this.read().catch((error: unknown) => {
+      delete this.loading;
+      throw error;
+    });
+    return this.loading;
+  }
+
+  private async read() {
+    const text = await this.preferences.getText(key);
+    try {
+      return requestTimes.parse(JSON.parse(text ?? "{}"));
+    } catch {
+      return {};
+    }
+  }
+}
+
+/** ISO 8601 in the phone's own time, without a zone. */
+function localTimeText(time: Date) {
+  return new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, -1);
+}

@@ -1,0 +1,3 @@
+import { pageRoute } from "../../../core/page-route.ts";
+
+export const debugRoute = pageRoute("/debug");

@@ -1,0 +1,44 @@
+import { useState } from "react";
+import type { ConfigManager } from "../../core/configuration/config-manager.ts";
+import { shakeActions } from "../../core/configuration/shortcut-config.ts";
+import { print } from "../../core/print.ts";
+import { translateKey } from "../../core/translations.ts";
+import { useUi } from "../../ui/pages/page-context.ts";
+import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
+import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
+import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
+import { debugRoute } from "./debug/debug-route.ts";
+import { SettingsRow } from "./settings-row.tsx";
+import { shakeActionRoute, volumeKeyActionsRoute } from "./shortcuts/shortcut-routes.ts";
+
+type SettingsScreenProps = TabPageProps & { config: ConfigManager; hasDebugPage: boolean };
+
+/** The settings tab: a list that leads to the pages on which things are set. */
+export function SettingsScreen({ tab, config, hasDebugPage }: SettingsScreenProps) {
+  const { pages } = useUi();
+  const [shortcuts, setShortcuts] = useState(() => config.getConfigDomain("shortcut"));
+  const refresh = () => setShortcuts(config.getConfigDomain("shortcut"));
+  useTabPage(tab, {
+    visibilityChanged: (isVisible) => isVisible && refresh(),
+    openRoute: ({ segments }) =>
+      print(
+        segments.length === 0
+          ? "SettingsScreen: handleRoute 收到空 segments，忽略"
+          : () => `SettingsScreen: 未知子页面 segment: ${segments[0]}`,
+      ),
+  });
+  return (
+    <TabFrame title={translateKey("A00018")}>
+      <SettingsRow
+        label={translateKey("A00225")}
+        onPress={() => void pages.open(volumeKeyActionsRoute, shortcuts).then(refresh)}
+      />
+      <SettingsRow
+        label={translateKey("A00224")}
+        value={translateKey(shakeActions[shortcuts.globalShakeAction].label)}
+        onPress={() => void pages.open(shakeActionRoute, { current: shortcuts.globalShakeAction }).then(refresh)}
+      />
+      {hasDebugPage && <SettingsRow label="调试" onPress={() => void pages.open(debugRoute)} />}
+    </TabFrame>
+  );
+}

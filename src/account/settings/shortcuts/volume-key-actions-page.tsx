@@ -1,0 +1,40 @@
+import { useState } from "react";
+import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
+import { volumeKeyActions } from "../../../core/configuration/shortcut-config.ts";
+import { translateKey } from "../../../core/translations.ts";
+import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
+import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
+import { SettingsRow } from "../settings-row.tsx";
+import type { VolumeKeyActions } from "./shortcut-routes.ts";
+import { storeShortcut } from "./store-shortcut.ts";
+import { chooseVolumeKeyAction } from "./volume-key-action-sheet.tsx";
+import styles from "./volume-key-actions-page.module.css";
+
+const keys = [
+  { label: "A00236", field: "recognitionVolumeUpAction" },
+  { label: "A00237", field: "recognitionVolumeDownAction" },
+] as const;
+
+export function VolumeKeyActionsPage({ args, config }: PageProps<VolumeKeyActions> & { config: ConfigManager }) {
+  const { pages, announcer } = useUi();
+  const [actions, setActions] = useState(args);
+  const choose = async (field: keyof VolumeKeyActions) => {
+    const action = await chooseVolumeKeyAction(pages, actions[field]);
+    if (action === undefined) return;
+    if (await storeShortcut(config, { [field]: action })) setActions((others) => ({ ...others, [field]: action }));
+    else announcer.announce(translateKey("A00130"));
+  };
+  return (
+    <ScreenFrame title={translateKey("A00225")}>
+      <p className={styles["explanation"]}>{translateKey("A00235")}</p>
+      {keys.map(({ label, field }) => (
+        <SettingsRow
+          key={field}
+          label={translateKey(label)}
+          value={translateKey(volumeKeyActions[actions[field]].label)}
+          onPress={() => void choose(field)}
+        />
+      ))}
+    </ScreenFrame>
+  );
+}

@@ -1,0 +1,2 @@
+/** Puts pictures into the phone's album. */
+export class ImageSaverService {}

@@ -1,0 +1,221 @@
+import { Bloc } from "../../core/bloc.ts";
+import type { PreferenceStore } from "../../core/preference-store.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { PageStack } from "../../ui/pages/page-stack.ts";
+import type { AuthResult } from "../login/auth-result.ts";
+import type { AuthServiceV2 } from "../login/auth-service-v2.ts";
+import type { AuthState } from "../login/auth-state.ts";
+import type { AuthProviderName } from "../login/base-auth-provider.ts";
+import { oneClickLoginErrorRoute, type AfterLoginError } from "./one-click-login-error-route.ts";
+import { privacyAgreementRoute } from "./privacy-agreement-route.ts";
+import type { ServiceProbe } from "./service-probe.ts";
+
+/** While no login runs, the user chooses the next one; `notice` says why the last one stopped. */
+export type LoginState = { readonly isWorking: boolean; readonly notice?: string | undefined };
+
+export type LoginEvent = { type: "loginChosen"; provider: AuthProviderName };
+
+export type LoginServices = {
+  readonly authService: AuthServiceV2;
+  readonly preferences: PreferenceStore;
+  readonly serviceProbe: ServiceProbe;
+};
+
+/** What follows a step of the login: the next one, the user's own choice, or nothing more to do here. */
+type Next = Step | { readonly notice?: string } | "loggedIn";
+type Step = () => Promise<Next>;
+
+const noNetwork = { title: "无法连接互联网", message: "请检查网络授权或网络设置" };
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+const textOf = (error: unknown) => (error instanceof Error ? error.message : printed(error));
+
+/**
+ * Starts the one-click login by itself and goes over to the login by SMS where that one fails. Whichever way it ends,
+ * the user is logged in or has something to press.
+ */
+export class LoginBloc extends Bloc<LoginEvent, LoginState> {
+  private provider: AuthProviderName = "atauth";
+  /** The error page has found the network in order: from then on a failure is the login's own. */
+  private networkRestored = false;
+  private isAskingForAgreement = false;
+  private latestRun = 0;
+  private stopListening = () => {};
+
+  constructor(
+    private readonly services: LoginServices,
+    private readonly pages: PageStack,
+  ) {
+    super({ isWorking: true });
+  }
+
+  override open() {
+    print("🔧 LoginScreenV2: 开始监听认证状态");
+    this.stopListening = this.services.authService.onAuthState(this.authStateChanged);
+    void this.run(this.start);
+  }
+
+  override close() {
+    this.stopListening();
+    super.close();
+  }
+
+  protected async handle({ provider }: LoginEvent) {
+    if (this.state.isWorking) return print("LoginScreenV2: 登录流程正在进行");
+    await this.run(provider === "sms" ? this.startSmsFlow : this.startOneClickLogin);
+  }
+
+  /** Goes from step to step. A newer run takes over, and what the older one still learns counts no more. */
+  private async run(first: Step) {
+    const run = ++this.latestRun;
+    this.emit({ isWorking: true });
+    let next: Next = first;
+    while (typeof next === "function") {
+      next = await next();
+      if (run !== this.latestRun || this.closed) return;
+    }
+    if (next !== "loggedIn") this.emit({ isWorking: false, notice: next.notice });
+  }
+
+  private start: Step = async () => {
+    try {
+      await this.services.authService.initialize();
+    } catch (error) {
+      return this.errorPage("服务初始化失败", textOf(error));
+    }
+    await this.waitForExtraRoutes();
+    print("🚀 LoginScreenV2: 开始自动一键登录");
+    return this.loginWith("atauth");
+  };
+
+  /** The SDK's page must not come over others that the user still reads. */
+  private async waitForExtraRoutes() {
+    const isCovered = () => this.pages.top !== this.pages.entries[0];
+    if (!isCovered()) return;
+    print("LoginScreenV2: 检测到导航栈有附加路由，等待用户关闭...");
+    while (isCovered() && !this.closed) await pause(200);
+    print("LoginScreenV2: 附加路由已关闭，继续自动登录");
+  }
+
+  private startOneClickLogin: Step = async () => {
+    print("🚀 LoginScreenV2: 开始一键登录");
+    return this.loginWith("atauth");
+  };
+
+  private loginWith(provider: AuthProviderName, failureTitle?: string): Step {
+    return async () => {
+      const { authService } = this.services;
+      this.provider = provider;
+      try {
+        await authService.initialize();
+        return this.afterLogin(await authService.loginWithProvider(provider), failureTitle);
+      } catch (error) {
+        return this.errorPage(provider === "sms" ? "短信登录服务异常" : "一键登录服务异常", textOf(error));
+      }
+    };
+  }
+
+  private afterLogin(result: AuthResult, failureTitle?: string): Next {
+    switch (result.type) {
+      case "success":
+        print("✅ LoginScreenV2: 登录成功，等待AuthWrapper处理跳转");
+        return "loggedIn";
+      case "userCancel":
+        return {};
+      case "switchProvider":
+        print("🔄 LoginScreenV2: 用户要求切换登录方式");
+        return this.otherProvider();
+      case "providerUnavailable":
+        return this.errorPage(failureTitle ?? "当前登录方式不可用", result.errorMessage);
+      case "networkError":
+        return this.errorPage(failureTitle ?? "网络连接异常", "网络连接失败，请检查网络设置");
+      case "unknownError":
+        return this.errorPage(failureTitle ?? noNetwork.title, noNetwork.message);
+    }
+  }
+
+  private otherProvider(): Step {
+    const provider = this.provider === "atauth" ? "sms" : "atauth";
+    print(`🔄 LoginScreenV2: 从 ${this.provider} 切换到 ${provider}`);
+    return provider === "sms" ? this.startSmsFlow : this.startOneClickLogin;
+  }
+
+  private startSmsFlow: Step = async () => {
+    print("📱 LoginScreenV2: 开始短信登录流程");
+    this.provider = "sms";
+    await pause(500);
+    try {
+      const status = await this.services.serviceProbe.status();
+      if (status === 200) return this.loginWith("sms");
+      print("LoginScreenV2: 网络连接异常，无法跳转到短信登录页面");
+      return { notice: "服务暂时没有响应，请稍后再试" };
+    } catch (error) {
+      print(() => `LoginScreenV2: 网络检测失败: ${printed(error)}`);
+    }
+    const { preferences } = this.services;
+    const isLocked = await this.isLocked("lock_error_page_navigate");
+    await preferences.set("lock_auto_push_sms", true).catch(() => {});
+    if (!isLocked) return this.openErrorPage(noNetwork.title, noNetwork.message);
+    print("LoginScreenV2: 已跳转过错误页面，抑制重复跳转");
+    return { notice: noNetwork.title };
+  };
+
+  /** The page closes at once while the network is in order, and the same login would only fail again. */
+  private errorPage(title: string, message: string): Next {
+    if (this.networkRestored) return this.provider === "atauth" ? this.otherProvider() : { notice: title };
+    return async () => {
+      if (!(await this.isLocked("lock_auto_push_sms"))) return this.openErrorPage(title, message);
+      print(`LoginScreenV2: 已锁定自动短信流程，抑制错误页跳转: ${title}`);
+      return { notice: title };
+    };
+  }
+
+  private isLocked(key: string) {
+    return this.services.preferences.getBool(key).then(
+      (value) => value ?? false,
+      () => false,
+    );
+  }
+
+  private async openErrorPage(title: string, message: string): Promise<Next> {
+    return this.afterErrorPage(await this.pages.open(oneClickLoginErrorRoute, { title, message }));
+  }
+
+  private async afterErrorPage(result: AfterLoginError | undefined): Promise<Next> {
+    if (!result) return {};
+    if (result === "switch_to_sms" || this.networkRestored) return this.loginWith("sms");
+    this.networkRestored = true;
+    await pause(800);
+    return this.startOneClickLogin;
+  }
+
+  private authStateChanged = ({ status, errorMessage }: AuthState) => {
+    print(`🔧 LoginScreenV2: 收到认证状态更新: ${status} - ${errorMessage ?? ""}`);
+    if (errorMessage === "需要同意隐私协议") void this.showPrivacyAgreement();
+  };
+
+  private async showPrivacyAgreement() {
+    if (this.isAskingForAgreement) return;
+    this.isAskingForAgreement = true;
+    const hasAgreed = await this.pages.open(privacyAgreementRoute);
+    this.isAskingForAgreement = false;
+    if (this.closed) return;
+    if (!hasAgreed) {
+      print("🔧 LoginScreenV2: 用户取消协议，回到默认状态");
+      this.resetOneClickState();
+      return this.run(async () => ({}));
+    }
+    await this.run(async () => {
+      await pause(500);
+      print("🔧 LoginScreenV2: 用户同意协议，重新启动一键登录");
+      this.resetOneClickState();
+      return this.loginWith("atauth", "重新启动登录失败");
+    });
+  }
+
+  private resetOneClickState() {
+    this.services.authService.resetProviders();
+    this.services.authService.resetAuthState();
+  }
+}

@@ -1,0 +1,84 @@
+import { Bloc } from "../../core/bloc.ts";
+import type { PreferenceStore } from "../../core/preference-store.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import { hasNetworkConnection, type Connectivity, type ConnectionKind } from "../../platform/connectivity.ts";
+import type { AfterLoginError, LoginError } from "./one-click-login-error-route.ts";
+import type { ServiceProbe } from "./service-probe.ts";
+
+const shownBeforeKey = "has_entered_one_click_login_error_screen";
+const fixedTexts: LoginError = { title: "无法连接互联网", message: "请检查网络授权或网络设置" };
+
+export type OneClickLoginErrorState = {
+  /** Absent until it is known which ones to show. */
+  readonly texts?: LoginError;
+  /** How the page closes, once that is decided. */
+  readonly result?: AfterLoginError;
+};
+
+export type OneClickLoginErrorServices = {
+  readonly preferences: PreferenceStore;
+  readonly serviceProbe: ServiceProbe;
+};
+
+/** Waits for the network, and goes on by itself when the cloud service can be reached again. */
+export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" }, OneClickLoginErrorState> {
+  private isProbing = false;
+  private stopWatching = () => {};
+
+  constructor(
+    private readonly error: LoginError,
+    private readonly services: OneClickLoginErrorServices,
+    private readonly connectivity: Connectivity,
+  ) {
+    super({});
+  }
+
+  override open() {
+    this.stopWatching = this.connectivity.onChange((kinds) => void this.probe(kinds));
+    this.chooseTexts().catch(reportError);
+    this.connectivity.kinds().then(
+      (kinds) => this.probe(kinds),
+      (error: unknown) => print(() => `OneClickLoginErrorScreen: ${printed(error)}`),
+    );
+  }
+
+  override close() {
+    this.stopWatching();
+    super.close();
+  }
+
+  protected async handle() {
+    await this.services.preferences.set("lock_error_page_navigate", false).catch(() => {});
+    this.leave("switch_to_sms");
+  }
+
+  /** The first error after a start or a logout is told as what it mostly is: no network. */
+  private async chooseTexts() {
+    const { preferences } = this.services;
+    const wasShownBefore = await preferences.getBool(shownBeforeKey).catch(() => true);
+    this.emit({ ...this.state, texts: wasShownBefore ? this.error : fixedTexts });
+    await preferences.set(shownBeforeKey, true).catch(() => {});
+  }
+
+  private async probe(kinds: readonly ConnectionKind[]) {
+    if (!hasNetworkConnection(kinds) || this.isProbing || this.state.result) return;
+    this.isProbing = true;
+    print("OneClickLoginErrorScreen: 开始验证网络可用性...");
+    try {
+      const status = await this.services.serviceProbe.status();
+      if (status === 200) {
+        print("OneClickLoginErrorScreen: 网络验证成功，准备返回登录页面");
+        this.leave("network_restored");
+      } else print(`OneClickLoginErrorScreen: 网络验证失败，状态码: ${status}`);
+    } catch (error) {
+      print(() => `OneClickLoginErrorScreen: 网络验证失败: ${printed(error)}`);
+    } finally {
+      this.isProbing = false;
+    }
+  }
+
+  private leave(result: AfterLoginError) {
+    if (!this.state.result) this.emit({ ...this.state, result });
+  }
+}

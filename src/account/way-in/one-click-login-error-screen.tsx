@@ -1,0 +1,39 @@
+import { useEffect, useRef } from "react";
+import { useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
+import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
+import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
+import { Icon } from "../../ui/icons/icon.tsx";
+import { useUi, type PageProps } from "../../ui/pages/page-context.ts";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { OneClickLoginErrorBloc, type OneClickLoginErrorServices } from "./one-click-login-error-bloc.ts";
+import type { AfterLoginError, LoginError } from "./one-click-login-error-route.ts";
+import styles from "./one-click-login-error-screen.module.css";
+
+type OneClickLoginErrorScreenProps = PageProps<LoginError, AfterLoginError> & { services: OneClickLoginErrorServices };
+
+/** Says why the login stopped. It closes by itself when the network is back, or leads to the login by SMS. */
+export function OneClickLoginErrorScreen({ args, close, services }: OneClickLoginErrorScreenProps) {
+  const { connectivity } = useUi().platform;
+  const bloc = useBloc(() => new OneClickLoginErrorBloc(args, services, connectivity));
+  const { texts, result } = useBlocState(bloc);
+  const title = useRef<HTMLHeadingElement>(null);
+  useAccessibilityFocus(title);
+  useDoubleBackExit();
+  useEffect(() => {
+    if (result) close(result);
+  }, [result]);
+  return (
+    <main className={styles["page"]}>
+      <div className={styles["error"]}>
+        <Icon name="warning" size={96} />
+        <h1 ref={title} tabIndex={-1}>
+          {texts?.title}
+        </h1>
+        {texts?.message && <p>{texts.message}</p>}
+      </div>
+      <PushButton look="primary" onPress={() => bloc.add({ type: "confirmed" })}>
+        知道了
+      </PushButton>
+    </main>
+  );
+}

@@ -1,0 +1,153 @@
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { pageRoute } from "../../core/page-route.ts";
+import { setPrintHook } from "../../core/print.ts";
+import { settings } from "../../core/settings.ts";
+import type { PhoneOptions } from "../../platform/simulated/phone-options.ts";
+import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { LiveAnnouncer } from "../../ui/live-announcer.ts";
+import { NetworkErrorPage } from "../../ui/network/network-error-page.tsx";
+import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
+import { UiServicesProvider, type PageProps } from "../../ui/pages/page-context.ts";
+import { PageStackView } from "../../ui/pages/page-stack-view.tsx";
+import { RouteEventManager } from "../../ui/pages/route-event-manager.ts";
+import { AgreementSigningScreen } from "../agreements/agreement-signing-screen.tsx";
+import { AgreementsService } from "../agreements/agreements-service.ts";
+import { startLogin } from "../login/login-fixture.ts";
+import { smsLoginRoute, type SmsLoginResult } from "../login/sms/sms-login-route.ts";
+import { SmsLoginScreen } from "../login/sms/sms-login-screen.tsx";
+import { AuthWrapperV2 } from "./auth-wrapper-v2.tsx";
+import { LoginScreenV2 } from "./login-screen-v2.tsx";
+import { oneClickLoginErrorRoute, type AfterLoginError, type LoginError } from "./one-click-login-error-route.ts";
+import { OneClickLoginErrorScreen } from "./one-click-login-error-screen.tsx";
+import { PrivacyAgreementDialog } from "./privacy-agreement-dialog.tsx";
+import { privacyAgreementRoute } from "./privacy-agreement-route.ts";
+import { ServiceProbe } from "./service-probe.ts";
+
+const settingsRoute = pageRoute("/settings");
+
+let root: Root | undefined;
+afterEach(() => {
+  root?.unmount();
+  document.body.replaceChildren();
+  setPrintHook(undefined);
+});
+
+async function startApp(options: Partial<PhoneOptions> = {}) {
+  const phone = await createTestPhone(options);
+  const login = await startLogin(phone);
+  const { auth: authService, http, pages, preferences, sms } = login;
+  const { platform } = phone;
+  const agreementsService = new AgreementsService(http, { endpointUrl: (path) => settings.apiBaseUrl + path });
+  const serviceProbe = new ServiceProbe(platform.fetch, settings.apiBaseUrl);
+  const table = {
+    "/home": () => (
+      <AuthWrapperV2
+        services={{ authService, agreementsService, preferences }}
+        login={<LoginScreenV2 services={{ authService, preferences, serviceProbe }} />}
+        sign={(signing) => <AgreementSigningScreen {...signing} service={agreementsService} />}
+      >
+        <h1>主页</h1>
+      </AuthWrapperV2>
+    ),
+    [settingsRoute.name]: () => <h1>设置</h1>,
+    [networkErrorRoute.name]: NetworkErrorPage,
+    [privacyAgreementRoute.name]: PrivacyAgreementDialog,
+    [oneClickLoginErrorRoute.name]: (props: PageProps<LoginError, AfterLoginError>) => (
+      <OneClickLoginErrorScreen {...props} services={{ preferences, serviceProbe }} />
+    ),
+    [smsLoginRoute.name]: (props: PageProps<undefined, SmsLoginResult>) => (
+      <SmsLoginScreen {...props} provider={sms} preferences={preferences} />
+    ),
+  };
+  const ui = { pages, routeEvents: new RouteEventManager(), announcer: new LiveAnnouncer(), platform };
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+  root.render(
+    <UiServicesProvider value={ui}>
+      <PageStackView table={table} />
+    </UiServicesProvider>,
+  );
+  return { phone, ...login };
+}
+
+const title = (name: string) => page.getByRole("heading", { name, level: 1 });
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const isLoginStart = (line: string) => /开始(自动)?一键登录/.test(line);
+
+test.each([
+  { answer: "success", ends: "用户服务协议", press: "同意并继续", starts: 1 },
+  { answer: "cancel", ends: "登录", press: "短信登录", starts: 1 },
+  { answer: "otherMethod", ends: "短信验证码登录", press: "使用本机号码一键登录", starts: 1 },
+  { answer: "noNetwork", ends: "短信验证码登录", press: "使用本机号码一键登录", starts: 2 },
+  { answer: "unavailable", ends: "短信验证码登录", press: "使用本机号码一键登录", starts: 2 },
+  { answer: "privacyNotChecked", ends: "隐私协议", press: "继续", starts: 1 },
+] as const)("the login SDK says $answer: the user stands on $ends", async ({ answer, ends, press, starts }) => {
+  const { phone, pages } = await startApp({ loginSdk: answer });
+  await expect.element(title(ends), { timeout: 6000 }).toBeVisible();
+  await expect.element(button(press)).toBeEnabled();
+  const shown = pages.top;
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(pages.top.id).toBe(shown.id);
+  expect(phone.log.filter(isLoginStart)).toHaveLength(starts);
+});
+
+test("whoever gives up a login can choose the next one, and hears it", async () => {
+  const { phone, addFault } = await startApp({ loginSdk: "privacyNotChecked" });
+  await button("取消").click();
+  await expect.element(title("登录")).toHaveFocus();
+  await expect.element(page.getByRole("log")).toHaveTextContent("请选择一键登录或短信登录");
+  await addFault({ path: "", status: 500 });
+  await button("短信登录").click();
+  await expect.element(page.getByRole("log")).toHaveTextContent("服务暂时没有响应，请稍后再试。请选择");
+  phone.loginSdk = "success";
+  await button("一键登录").click();
+  await expect.element(title("用户服务协议")).toHaveFocus();
+});
+
+test("without a network the login waits, and goes on by itself when it is back", async () => {
+  const { phone } = await startApp({ isOnline: false });
+  await expect.element(title("无法连接互联网")).toHaveFocus();
+  phone.pressBack();
+  await expect.element(page.getByRole("log")).toHaveTextContent("再按一次返回键退出");
+  phone.setOnline(true);
+  await expect.element(title("用户服务协议"), { timeout: 4000 }).toHaveFocus();
+});
+
+test("agreements are signed one by one, and a failure leads back to where it happened", async () => {
+  const { addFault } = await startApp();
+  await addFault({ path: "v1/agreements/content", status: 500, body: { message: "服务繁忙" } });
+  await expect.element(page.getByRole("alert")).toHaveTextContent("服务繁忙");
+  await button("重试").click();
+  await addFault({ path: "v1/agreements/sign", body: { code: 5, message: "签不了" } });
+  await button("同意并继续").click();
+  await expect.element(title("签不了")).toHaveFocus();
+  await button("知道了").click();
+  await expect.element(title("用户服务协议")).toHaveFocus();
+  await button("同意并继续").click();
+  await expect.element(title("隐私政策")).toHaveFocus();
+  await button("同意").click();
+  await expect.element(title("主页")).toBeVisible();
+});
+
+test("a list of agreements that can't be had keeps nobody out", async () => {
+  const { addFault } = await startApp();
+  await addFault({ path: "v1/agreements/pending", status: 502 });
+  await expect.element(title("主页")).toBeVisible();
+});
+
+test("a new login clears the pages that were open; a failed deletion leaves them", async () => {
+  const { phone, auth, addFault, pages, storage } = await startApp({ user: "ming" });
+  await expect.element(title("主页")).toBeVisible();
+  void pages.open(settingsRoute);
+  await addFault({ path: "v1/auth/delete", status: 500 });
+  await expect(auth.deleteAccount()).rejects.toThrow("账户注销失败");
+  await expect.element(title("主页")).toBeInTheDocument();
+  expect(pages.entries).toHaveLength(2);
+
+  await auth.handleTokenExpired((await storage.getAccessToken())!);
+  await expect.poll(() => phone.log.at(-1)).toContain("等待用户关闭");
+  await auth.loginWithProvider("atauth");
+  await expect.element(title("用户服务协议")).toHaveFocus();
+  await expect.poll(() => pages.entries).toHaveLength(1);
+});

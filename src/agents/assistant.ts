@@ -1,0 +1,153 @@
+import type { TokenStorageService } from "../account/login/token-storage-service.ts";
+import type { ConversationManagerV2 } from "../chat/conversations/conversation-manager-v2.ts";
+import { withSessionId } from "../chat/conversations/dispatch-context.ts";
+import { AgentMessage } from "../chat/conversations/messages/agent-message.ts";
+import {
+  joinResultTexts,
+  SystemMessage,
+  type ChatMessage,
+  type HumanMessage,
+} from "../chat/conversations/messages/chat-message.ts";
+import { MessageDelivery, type DeliveryListener } from "../chat/conversations/messages/message-delivery.ts";
+import { makeServiceException } from "../core/app-exception.ts";
+import { signedInUserId, type AuthStates } from "../core/auth-states.ts";
+import type { AppEventBusService } from "../core/events/app-event-bus-service.ts";
+import { print } from "../core/print.ts";
+import { printed } from "../core/printed-form.ts";
+import { translateKey } from "../core/translations.ts";
+import type { AgentBase } from "./agent-base.ts";
+import { CommandResult } from "./commands/command-result.ts";
+import type { Command } from "./commands/command.ts";
+import type { UserAgent } from "./speaking/user-agent.ts";
+
+type AssistantServices = {
+  readonly userAgent: UserAgent;
+  readonly conversations: ConversationManagerV2;
+  readonly authStates: AuthStates;
+  readonly session: Pick<TokenStorageService, "getSessionId" | "getAccessToken">;
+  readonly events: AppEventBusService;
+};
+
+/** Carries commands to the agents, and what agents and user say into their conversation and to the user's ears. */
+export class Assistant {
+  private readonly agents = new Map<string, AgentBase>();
+  /** Commands that somebody waits for. */
+  private readonly underway = new Set<Command>();
+
+  constructor(private readonly services: AssistantServices) {
+    services.conversations.addListener(({ type }) => {
+      if (type === "ConversationSwitched") this.userChanged();
+    });
+    services.events.registerTechEventListener(["app_lifecycle_detached"], {
+      name: "Assistant",
+      handle: () => this.notifyAgentsOfExit(),
+    });
+    print("Assistant: 已注册应用退出事件监听");
+  }
+
+  get userAgent() {
+    return this.services.userAgent;
+  }
+
+  registerAgent(agent: AgentBase) {
+    this.agents.set(agent.id, agent);
+  }
+
+  /** Ends when the agent has carried the command out or, if it takes long, begun. */
+  async dispatchToAgent(command: Command): Promise<CommandResult> {
+    const agent = this.agents.get(command.agentId);
+    if (!agent) {
+      print(() => `没有找到匹配的Agent：${command.agentId}`);
+      await this.sendPleaseRepeatMessage();
+      return CommandResult.error(`Agent not found: ${command.agentId}`);
+    }
+    const { conversations, userAgent } = this.services;
+    this.underway.add(command);
+    try {
+      const context = conversations.currentDispatchContext;
+      const sessionId = await this.sessionId();
+      if (command.interrupted) return CommandResult.interrupted();
+      const result = await agent.submitCommand(command, withSessionId(context, sessionId));
+      if (result.message && !command.interrupted) {
+        await conversations.saveAgentReply(result.message);
+        userAgent.onUserAgentMessage(result.message);
+      }
+      return result;
+    } finally {
+      this.underway.delete(command);
+    }
+  }
+
+  /** Says something to the user. Ends when it is in the conversation; the listener hears when it has been read aloud. */
+  async sendAgentMessage(message: AgentMessage, agent: AgentBase, listener?: DeliveryListener) {
+    print(() => `发送AgentMessage: ${message.id}, type: ${message.kind}`);
+    message.senderId = agent.id;
+    message.recipientId = this.getCurrentUserId();
+    return this.deliver(message, listener);
+  }
+
+  async addHumanMessage(message: HumanMessage, agent: AgentBase) {
+    print(() => `添加HumanMessage: ${message.id}`);
+    message.senderId = this.getCurrentUserId();
+    message.recipientId = agent.id;
+    await this.services.conversations.saveAgentReply(message);
+  }
+
+  /** Ends a reply. One that has no text is taken back, and the answer is false. */
+  async endReply(message: AgentMessage) {
+    const hasText = joinResultTexts(message).trim() !== "";
+    if (hasText) message.finishStreaming();
+    else await this.services.conversations.withdrawMessage(message);
+    return hasText;
+  }
+
+  private async sendPleaseRepeatMessage() {
+    await this.deliver(new SystemMessage({ senderId: "system", parts: [{ kind: "text", text: "请再说一遍" }] }));
+  }
+
+  private async deliver(message: ChatMessage, listener: DeliveryListener = {}) {
+    const delivery = new MessageDelivery(message, listener);
+    message.delivery = delivery;
+    const isKept = !(message instanceof AgentMessage && message.kind === "notification");
+    if (isKept) await this.services.conversations.saveAgentReply(message);
+    delivery.markStarted();
+    this.services.userAgent.onUserAgentMessage(message);
+    return delivery;
+  }
+
+  private getCurrentUserId() {
+    const userId = signedInUserId(this.services.authStates.currentState);
+    if (userId) return userId;
+    const detail = "获取当前用户ID失败";
+    print(() => `Assistant: ${detail}`);
+    throw makeServiceException(translateKey("A00130"), { code: "AUTH_SERVICE_INVALID_PROFILE", detail });
+  }
+
+  private async sessionId() {
+    const { session } = this.services;
+    return (await session.getSessionId()) || (await session.getAccessToken()) || "";
+  }
+
+  /** Nothing that was asked for one user is told to the next. */
+  private userChanged() {
+    void this.services.userAgent.stopAll();
+    for (const command of this.underway) command.interrupt();
+    for (const agent of this.agents.values()) agent.endAllWork();
+  }
+
+  private async notifyAgentsOfExit() {
+    print("Assistant: 收到应用退出事件，开始通知所有Agent");
+    print(() => `Assistant: 开始通知 ${this.agents.size} 个Agent应用即将退出`);
+    await Promise.all(
+      [...this.agents.values()].map(async (agent) => {
+        try {
+          await agent.onAppExit();
+          print(() => `Assistant: Agent ${agent.id} 退出清理完成`);
+        } catch (error) {
+          print(() => `Assistant: Agent ${agent.id} 退出清理失败: ${printed(error)}`);
+        }
+      }),
+    );
+    print("Assistant: 所有Agent退出清理完成");
+  }
+}

@@ -1,0 +1,51 @@
+import type { ChatMessage } from "../../chat/conversations/messages/chat-message.ts";
+import { printed } from "../../core/printed-form.ts";
+
+type CommandFields = {
+  readonly agentId: string;
+  /** A slash and a word, such as "/Chat". */
+  readonly commandId: string;
+  /** The task that it refers to; empty when it refers to none. */
+  readonly taskId?: string;
+  readonly parameters?: Readonly<Record<string, unknown>>;
+};
+
+/** What somebody wants from an agent. */
+export class Command {
+  readonly agentId: string;
+  readonly commandId: string;
+  readonly taskId: string;
+  readonly parameters: Readonly<Record<string, unknown>>;
+  /** The user's message that stands for the command in the conversation. */
+  referencedMessage: ChatMessage | undefined;
+  private readonly interruption = new AbortController();
+
+  constructor({ agentId, commandId, taskId = "", parameters = {} }: CommandFields) {
+    this.agentId = agentId;
+    this.commandId = commandId;
+    this.taskId = taskId;
+    this.parameters = parameters;
+  }
+
+  /** Tells all that works for the command that nobody waits for it any more. */
+  get signal() {
+    return this.interruption.signal;
+  }
+
+  get interrupted() {
+    return this.signal.aborted;
+  }
+
+  interrupt() {
+    this.interruption.abort();
+  }
+
+  toString() {
+    const { agentId, taskId, commandId, parameters } = this;
+    return `Command(agentId: ${agentId}, taskId: ${taskId}, commandId: ${commandId}, parameters: ${printed(parameters)})`;
+  }
+}
+
+export function agentCommandToJson({ agentId, commandId, taskId, parameters }: Command) {
+  return { agentId, commandId, taskId, parameters, referencedMessage: null };
+}

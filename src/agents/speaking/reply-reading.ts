@@ -1,0 +1,69 @@
+import type { AgentMessage } from "../../chat/conversations/messages/agent-message.ts";
+import { print } from "../../core/print.ts";
+import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
+import { SentenceCollector } from "./sentence-collector.ts";
+import { SpeechQueue } from "./speech-queue.ts";
+
+const shortestSentence = 5;
+const longestSentence = 50;
+
+type Surroundings = {
+  readonly synthesizer: DeviceSpeechSynthesizer;
+  readonly isUserSpeaking: () => boolean;
+  readonly onFirstSentence: (sentence: string) => void;
+  /** The whole text has come; some of it may still wait to be spoken. */
+  readonly onTextComplete: () => void;
+  /** Deleted while it was read. */
+  readonly onWithdrawn: () => void;
+  readonly onAllDone: () => void;
+};
+
+/** Reads a reply aloud while its text still arrives: each sentence as soon as it is complete. */
+export class ReplyReading {
+  private readonly collector = new SentenceCollector(shortestSentence, longestSentence, (sentence) =>
+    this.read(sentence),
+  );
+  private readonly queue: SpeechQueue;
+  private readonly stopListening: () => void;
+  private hasBegun = false;
+
+  constructor(
+    private readonly message: AgentMessage,
+    private readonly surroundings: Surroundings,
+  ) {
+    this.queue = new SpeechQueue(surroundings.synthesizer, surroundings.onAllDone);
+    print("UserAgent 开始监听流式数据");
+    const { chunksSoFar } = message;
+    if (chunksSoFar.length > 0) print(() => `UserAgent 处理历史流式数据: ${chunksSoFar.length} 条`);
+    for (const chunk of chunksSoFar) this.collector.appendAndExtractSentences(chunk);
+    this.stopListening = message.stream.add((event) => {
+      if (event.type === "text") this.collector.appendAndExtractSentences(event.text);
+      else this.finish();
+    });
+  }
+
+  cancel() {
+    this.stopListening();
+    this.queue.cancel();
+  }
+
+  private finish() {
+    this.stopListening();
+    if (this.message.withdrawn) return this.surroundings.onWithdrawn();
+    this.collector.flushSentenceBuffer();
+    this.surroundings.onTextComplete();
+    this.queue.finish();
+  }
+
+  private read(sentence: string) {
+    if (sentence.trim() === "") return;
+    if (this.surroundings.isUserSpeaking()) {
+      print(() => `UserAgent 用户正在说话，跳过句子播放: ${sentence}`);
+      return;
+    }
+    print(() => `UserAgent 播放完整句子: ${sentence}`);
+    if (!this.hasBegun) this.surroundings.onFirstSentence(sentence);
+    this.hasBegun = true;
+    this.queue.speak(sentence);
+  }
+}

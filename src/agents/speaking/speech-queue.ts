@@ -1,0 +1,38 @@
+import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
+import { speechUtterance } from "../../speech/output/speech-utterance.ts";
+
+/** The sentences of one reply on their way to the ear. */
+export class SpeechQueue {
+  private pending = 0;
+  private isFinished = false;
+
+  constructor(
+    private readonly synthesizer: Pick<DeviceSpeechSynthesizer, "enqueuePlayItem">,
+    /** Called once: when the last sentence has ended, or when the queue is given up. */
+    private onAllDone: (() => void) | undefined,
+  ) {}
+
+  speak(text: string) {
+    this.pending++;
+    this.synthesizer.enqueuePlayItem(speechUtterance(text), () => {
+      this.pending--;
+      this.checkAllDone();
+    });
+  }
+
+  /** No more sentences will come. */
+  finish() {
+    this.isFinished = true;
+    this.checkAllDone();
+  }
+
+  cancel() {
+    const done = this.onAllDone;
+    this.onAllDone = undefined;
+    done?.();
+  }
+
+  private checkAllDone() {
+    if (this.isFinished && this.pending === 0) this.cancel();
+  }
+}

@@ -1,0 +1,138 @@
+import { AgentMessage } from "../../chat/conversations/messages/agent-message.ts";
+import { joinResultTexts, SystemMessage, type ChatMessage } from "../../chat/conversations/messages/chat-message.ts";
+import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
+import { print } from "../../core/print.ts";
+import type { UserSpeech } from "../../core/user-speech.ts";
+import type { VoiceInputController } from "../../speech/input/voice-input-controller.ts";
+import type { VoiceInputConfig, VoiceInputListener } from "../../speech/input/voice-input.ts";
+import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
+import { speechUtterance } from "../../speech/output/speech-utterance.ts";
+import { ReplyReading } from "./reply-reading.ts";
+
+/** Hears what passes between the app and the user's ears and mouth, each part only if it wants to. */
+export interface UserAgentDelegate {
+  /** The user begins to speak to the app. */
+  onUserStartedTyping?(): void;
+  onTtsStarted?(text: string): void;
+  onTtsCompleted?(text: string): void;
+}
+
+/** Stands for the user among the agents: reads to them what is said to them, and listens for them. */
+export class UserAgent implements UserSpeech {
+  private readonly delegates = new Set<UserAgentDelegate>();
+  private reading: ReplyReading | undefined;
+
+  constructor(
+    private readonly synthesizer: DeviceSpeechSynthesizer,
+    private readonly voiceInput: VoiceInputController,
+    private readonly events: AppEventBusService,
+  ) {}
+
+  initialise() {
+    this.voiceInput.startHooks.push(() => {
+      void this.stopAll();
+      for (const delegate of this.delegates) delegate.onUserStartedTyping?.();
+    });
+    this.events.registerTechEventListener(["app_lifecycle_paused"], {
+      name: "user_agent",
+      handle: async () => {
+        print("UserAgentImpl: 收到应用切到后台事件，自动停止TTS朗读");
+        await this.stopAll();
+      },
+    });
+    print("UserAgentImpl: 已注册应用生命周期事件监听");
+  }
+
+  /** Returns the way to take leave. */
+  addDelegate(delegate: UserAgentDelegate) {
+    this.delegates.add(delegate);
+    return () => void this.delegates.delete(delegate);
+  }
+
+  get voiceState() {
+    return this.voiceInput.state;
+  }
+
+  startListening(listener: VoiceInputListener, config?: VoiceInputConfig) {
+    return this.voiceInput.startListening(listener, config);
+  }
+
+  stopListening(discard?: boolean) {
+    return this.voiceInput.stopListening(discard);
+  }
+
+  speakText(text: string) {
+    this.synthesizer.speakText(text);
+  }
+
+  /** Silences what this agent reads. What is said after this call, also without waiting for it, is heard. */
+  async stopAll() {
+    const { reading } = this;
+    this.reading = undefined;
+    reading?.cancel();
+    await this.synthesizer.stopAndClearQueue();
+  }
+
+  /** Silences everybody. What is said after this call, also without waiting for it, is heard. */
+  async stopAllSpeech() {
+    print("UserAgentImpl: 停止所有TTS");
+    await Promise.all([this.stopAll(), this.synthesizer.stopAll()]);
+  }
+
+  onUserAgentMessage(message: ChatMessage) {
+    print(() => `UserAgent 收到消息: ${message.constructor.name}`);
+    if (message instanceof AgentMessage) this.handleAgentMessage(message);
+    else if (message instanceof SystemMessage) print(() => `处理系统消息: ${joinResultTexts(message)}`);
+  }
+
+  private handleAgentMessage(message: AgentMessage) {
+    if (!message.speak || message.withdrawn) return;
+    if (message.streaming) this.listenToStreamedReply(message);
+    else this.speakWholeText(joinResultTexts(message), () => message.delivery?.markCompleted());
+  }
+
+  private listenToStreamedReply(message: AgentMessage) {
+    void this.stopAll();
+    const reading = new ReplyReading(message, {
+      synthesizer: this.synthesizer,
+      isUserSpeaking: () => this.voiceState !== "stop",
+      onFirstSentence: (sentence) => this.notifyTtsStarted(sentence),
+      onTextComplete: () => this.notifyTtsCompleted("流式播放完成"),
+      onWithdrawn: () => void this.stopAll(),
+      onAllDone: () => {
+        if (this.reading === reading) this.reading = undefined;
+        message.delivery?.markCompleted();
+      },
+    });
+    this.reading = reading;
+  }
+
+  private speakWholeText(text: string, onDone: () => void) {
+    if (text === "") return;
+    this.notifyTtsStarted(text);
+    print("UserAgent: 停止当前播放和流式播放");
+    void this.stopAll();
+    print(() => `UserAgent: 播放新文本: ${text}`);
+    this.synthesizer.enqueuePlayItem(speechUtterance(text), (interrupted) => {
+      this.notifyTtsCompleted(interrupted ? "播放取消" : "播放完成");
+      onDone();
+    });
+  }
+
+  private notifyTtsStarted(text: string) {
+    this.notify("通知TTS开始播放", text, (delegate) => delegate.onTtsStarted?.(text));
+  }
+
+  private notifyTtsCompleted(text: string) {
+    this.notify("通知TTS播放完成", text, (delegate) => delegate.onTtsCompleted?.(text));
+  }
+
+  private notify(what: string, text: string, tell: (delegate: UserAgentDelegate) => void) {
+    print(() => `UserAgent: ${what}: ${text}`);
+    print(() => `UserAgent: 当前delegate数量: ${this.delegates.size}`);
+    for (const delegate of this.delegates) {
+      print(() => `UserAgent: 通知delegate: ${delegate.constructor.name}`);
+      tell(delegate);
+    }
+  }
+}

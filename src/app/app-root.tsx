@@ -1,0 +1,35 @@
+import { useEffect } from "react";
+import { translateKey } from "../core/translations.ts";
+import type { Platform } from "../platform/platform.ts";
+import { UiServicesProvider, type UiServices } from "../ui/pages/page-context.ts";
+import { PageStackView, type PageTable } from "../ui/pages/page-stack-view.tsx";
+import { NetworkOverlay, type NetworkStatus } from "../ui/network/network-overlay.tsx";
+
+type AppRootProps = { ui: UiServices; table: PageTable; network: NetworkStatus; vibrate: () => void };
+
+/** Everything the user sees. */
+export function AppRoot({ ui, table, network, vibrate }: AppRootProps) {
+  useTextScale(ui.platform);
+  useEffect(() => {
+    document.title = translateKey("A00001");
+  }, []);
+  return (
+    <UiServicesProvider value={ui}>
+      <NetworkOverlay network={network} vibrate={vibrate}>
+        <PageStackView table={table} />
+      </NetworkOverlay>
+    </UiServicesProvider>
+  );
+}
+
+/** Texts follow the person's own size, between one and three times the normal one. */
+function useTextScale({ system }: Platform) {
+  useEffect(() => {
+    const apply = () => {
+      const scale = Math.min(Math.max(system.textScale(), 1), 3);
+      document.documentElement.style.setProperty("--text-scale", String(scale));
+    };
+    apply();
+    return system.onTextScaleChange(apply);
+  }, [system]);
+}

@@ -1,0 +1,250 @@
+import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
+import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
+import { Assistant } from "../agents/assistant.ts";
+import { Command } from "../agents/commands/command.ts";
+import { UserAgent } from "../agents/speaking/user-agent.ts";
+import { ChatAgent } from "../chat/chat-agent.ts";
+import { ConversationManagerV2 } from "../chat/conversations/conversation-manager-v2.ts";
+import { joinResultTexts } from "../chat/conversations/messages/chat-message.ts";
+import { AiChatBloc } from "../chat/screen/ai-chat-bloc.ts";
+import { setPrintHook } from "../core/print.ts";
+import { ServiceRegistry } from "../core/service-registry.ts";
+import { createTestPhone } from "../platform/simulated/test-phone.ts";
+import { startApp } from "./start-app.ts";
+
+afterEach(() => void setPrintHook(undefined));
+
+/** This machine may be busy with other tests: what matters here is that it comes, not when. */
+const patience = { timeout: 30_000 };
+const until = (isSo: () => boolean | undefined) => vi.waitUntil(isSo, { ...patience, interval: 10 });
+
+/** The whole app behind the chat page, on a phone whose user is signed in. */
+async function openChat(change = (_platform: object) => {}) {
+  const phone = await createTestPhone({ user: "ming" });
+  phone.speechSpeed = 20;
+  change(phone.platform);
+  const registry = new ServiceRegistry();
+  const times = new Map<string, number>();
+  await startApp({
+    platform: phone.platform,
+    registry,
+    printHook: (line) => {
+      phone.log.push(line);
+      times.set(line, performance.now());
+    },
+    runApp: () => {},
+    runErrorPage: (error) => {
+      throw error;
+    },
+  });
+  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 300 });
+  const services = {
+    assistant: registry.resolve(Assistant),
+    conversations: registry.resolve(ConversationManagerV2),
+    chatAgent: registry.resolve(ChatAgent),
+  };
+  const bloc = new AiChatBloc(services);
+  bloc.open();
+  onTestFinished(() => bloc.close());
+  const log = (text: string) => phone.log.some((line) => line.includes(text));
+  const show = async (isVisible = true) => {
+    bloc.add({ type: "PageVisibilityChanged", isVisible });
+    await until(() => log("初始消息加载完成"));
+  };
+  await show();
+  return {
+    ...services,
+    phone,
+    registry,
+    bloc,
+    show,
+    times,
+    texts: () => bloc.state.messages.map(joinResultTexts),
+    spoken: () => phone.spoken.map(({ text }) => text),
+    addFault: (fault: object) =>
+      phone.platform.fetch("/local/faults", { method: "POST", body: JSON.stringify({ path: "v1/chat", ...fault }) }),
+    ask: (text: string) => bloc.add({ type: "SendTextMessage", text }),
+    /** Ends when the question that has just been asked is through. */
+    answered: async () => {
+      const isAtWork = () => services.chatAgent.runningCommands.length > 0;
+      await until(isAtWork);
+      await until(() => !isAtWork());
+    },
+  };
+}
+
+const slowAnswer = { stream: { pieces: ["前面是一扇", "门。门是", "关着的", "。门上有字", "。"], pause: 150 } };
+
+test(
+  "the first sentence is with the speech engine 100 ms after its last character, long before the answer ends",
+  patience,
+  async () => {
+    let arrival = 0;
+    const { ask, addFault, times, texts, spoken, answered } = await openChat((platform) => {
+      const { fetch: send } = platform as { fetch: typeof fetch };
+      const timed: typeof fetch = async (...request) => {
+        const response = await send(...request);
+        if (!response.headers.get("Content-Type")?.includes("event-stream")) return response;
+        const noted = response.body!.pipeThrough(
+          new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+            transform(bytes, controller) {
+              if (new TextDecoder().decode(bytes).includes("门。门是")) arrival = performance.now();
+              controller.enqueue(bytes);
+            },
+          }),
+        );
+        return new Response(noted, response);
+      };
+      Object.assign(platform, { fetch: timed });
+    });
+    await addFault(slowAnswer);
+    ask("前面是什么？");
+    await answered();
+    const handedOver = times.get("TTSManager 开始播放: 前面是一扇门。")!;
+    const end = [...times].find(([line]) => line.startsWith("聊天流处理完成"))![1];
+    expect(handedOver - arrival).toBeLessThan(100);
+    expect(end - handedOver).toBeGreaterThan(400);
+    expect(texts()).toEqual(["前面是什么？", "前面是一扇门。门是关着的。门上有字。"]);
+    await expect.poll(spoken, patience).toEqual(["前面是一扇门。", "门是关着的。", "门上有字。"]);
+  },
+);
+
+const waysToFail: Record<string, { fault?: object; said: string; kept?: string; isOffline?: boolean }> = {
+  "no network": { isOffline: true, said: "没有网络连接，请检查网络设置" },
+  "a refusal": { fault: { status: 500 }, said: "出错了，请稍后再试" },
+  "no money left": { fault: { status: 400, body: { code: 1008007 } }, said: "账户余额不足，请联系客服" },
+  "a connection that breaks before the first text": {
+    fault: { stream: { dropAfter: 0 } },
+    said: "网络响应超时，请稍后再试",
+  },
+  "a connection that breaks later": {
+    fault: { stream: { pieces: ["前面", "是"], dropAfter: 2 } },
+    said: "网络响应超时，请稍后再试",
+    kept: "前面是",
+  },
+  "silence in the middle": {
+    fault: { stream: { pieces: ["前面", "是"], silenceAfter: { piece: 1, ms: 2000 } } },
+    said: "网络响应超时，请稍后再试",
+    kept: "前面",
+  },
+  "an answer without text": { fault: { stream: { empty: true } }, said: "出错了，请稍后再试" },
+  "an answer that can't be read": {
+    fault: { stream: { pieces: ["前面", "是"], breakLine: true } },
+    said: "出错了，请稍后再试",
+    kept: "前面",
+  },
+};
+
+describe("each failure is heard as one sentence, leaves no empty answer, and the next question is answered", () => {
+  test.each(Object.entries(waysToFail))("%s", patience, async (_, { fault, said, kept, isOffline = false }) => {
+    const { phone, ask, addFault, texts, spoken, bloc, answered, conversations } = await openChat();
+    if (fault) await addFault(fault);
+    phone.setOnline(!isOffline);
+    ask("前面是什么？");
+    await until(() => bloc.state.error !== undefined);
+    await until(() => phone.spoken.at(-1)?.state === "done");
+    expect(spoken().filter((text) => text !== kept)).toEqual([said]);
+    expect(texts()).toEqual(isOffline ? [] : ["前面是什么？", kept].filter((text) => text !== undefined));
+    expect(bloc.state.draft).toBe(isOffline ? "前面是什么？" : "");
+    expect((await conversations.loadMessages(9)).map(joinResultTexts)).toEqual(texts());
+
+    phone.setOnline(true);
+    ask("还有呢？");
+    await answered();
+    expect(bloc.state.error).toBeUndefined();
+    expect(texts().at(-1)).toContain("您问的是：还有呢。");
+  });
+
+  test("nobody is signed in any more", patience, async () => {
+    const { ask, registry, spoken, texts } = await openChat();
+    await registry.resolve(AuthServiceV2).logout();
+    ask("前面是什么？");
+    await expect.poll(spoken, patience).toEqual(["出错了，请稍后再试"]);
+    expect(texts()).toEqual([]);
+  });
+});
+
+type Chat = Awaited<ReturnType<typeof openChat>>;
+
+const interruptions: Record<string, { interrupt: (chat: Chat) => unknown; textGoesOn?: boolean; says?: string[] }> = {
+  "a second question": { interrupt: ({ ask }) => ask("还有呢？"), says: ["您问的是：还有呢。"] },
+  "the user begins to speak": {
+    interrupt: async ({ registry }) => {
+      const userAgent = registry.resolve(UserAgent);
+      const nothing = () => {};
+      await userAgent.startListening({
+        onVoiceInputStateChanged: nothing,
+        onRecognitionStarted: nothing,
+        onRecognizedText: nothing,
+        onRecognitionCompleted: nothing,
+        onVoiceInputError: nothing,
+      });
+      await userAgent.stopListening(true);
+    },
+  },
+  "the answer is deleted": {
+    interrupt: ({ conversations, bloc }) => conversations.deleteMessageById(bloc.state.messages.at(-1)!.id),
+  },
+  "another user signs in": {
+    interrupt: ({ registry }) => registry.resolve(AuthServiceV2).loginWithProvider("atauth"),
+  },
+  "the page is hidden": { interrupt: ({ show }) => show(false), textGoesOn: true },
+  "the app goes to the background": { interrupt: ({ phone }) => phone.toBackground(), textGoesOn: true },
+};
+
+describe("an answer falls silent at once", () => {
+  test.each(Object.entries(interruptions))("%s", patience, async (_, { interrupt, textGoesOn, says = [] }) => {
+    const chat = await openChat();
+    const { phone, ask, addFault, texts, spoken, chatAgent, conversations } = chat;
+    const user = conversations.currentConversation;
+    phone.speechSpeed = 0.1;
+    await addFault(slowAnswer);
+    ask("前面是什么？");
+    await until(() => phone.spoken.length === 1);
+    await interrupt(chat);
+    phone.speechSpeed = 20;
+    await until(() => phone.spoken[0]!.state === "stopped");
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await until(() => chatAgent.runningCommands.length === 0);
+    expect(spoken().slice(1, says.length + 1)).toEqual(says);
+    expect(spoken().filter((text) => /关着|有字/.test(text))).toEqual([]);
+    expect(texts().some((text) => text.includes("有字"))).toBe(textGoesOn ?? false);
+    if (conversations.currentConversation !== user) expect(texts()).toEqual([]);
+  });
+
+  test("interrupted before its first word, it leaves nothing", patience, async () => {
+    const { ask, addFault, texts, answered, bloc } = await openChat();
+    await addFault({ stream: { silenceBefore: 5000 } });
+    ask("前面是什么？");
+    await until(() => texts().length === 2);
+    ask("还有呢？");
+    await answered();
+    expect(texts()).toEqual(["前面是什么？", "还有呢？", expect.stringContaining("还有呢")]);
+    expect(bloc.state.error).toBeUndefined();
+  });
+});
+
+test("the service is told the question once, the session, and the conversation before it", patience, async () => {
+  const { ask, texts, answered, phone } = await openChat();
+  for (const question of ["  第一个问题  ", "好".repeat(300)]) {
+    ask(question);
+    await answered();
+  }
+  expect(texts()[0]).toBe("第一个问题");
+  expect(texts().at(-1)).toContain(`您问的是：${"好".repeat(128)}。`);
+  const received = await phone.platform.fetch("/local/received?path=v1/chat");
+  expect(await received.json()).toMatchObject({
+    history: 2,
+    fields: ["kestrova_revision", "session", "history", "user_prompt", "stream"],
+  });
+  const sessionId = await phone.platform.secureStore.read("session_id");
+  expect(phone.log.join("\n")).not.toContain(sessionId);
+});
+
+test("a command for nobody is answered, and the user is asked to repeat", patience, async () => {
+  const { assistant, texts } = await openChat();
+  const result = await assistant.dispatchToAgent(new Command({ agentId: "Nobody", commandId: "/Chat" }));
+  expect(result).toMatchObject({ code: "error", errorMessage: "Agent not found: Nobody" });
+  expect(texts()).toEqual(["请再说一遍"]);
+});

@@ -1,0 +1,41 @@
+import { AgreementSigningScreen } from "../account/agreements/agreement-signing-screen.tsx";
+import { AgreementsService } from "../account/agreements/agreements-service.ts";
+import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
+import { UpdateCheckWrapper } from "../account/updates/update-check-wrapper.tsx";
+import { AuthWrapperV2 } from "../account/way-in/auth-wrapper-v2.tsx";
+import { LoginScreenV2 } from "../account/way-in/login-screen-v2.tsx";
+import { PrivacyConsentWrapper } from "../account/way-in/privacy-consent-wrapper.tsx";
+import { PrivacySummaryPage } from "../account/way-in/privacy-summary-page.tsx";
+import { ServiceProbe } from "../account/way-in/service-probe.ts";
+import { PrivacyConsentService } from "../core/monitoring/privacy-consent-service.ts";
+import { PreferenceStore } from "../core/preference-store.ts";
+import type { ServiceRegistry } from "../core/service-registry.ts";
+import { createMainScreen } from "./main-screen/create-main-screen.tsx";
+
+/** The app's first page: the gates that everybody passes, and behind them the main screen. */
+export function createAppHome(registry: ServiceRegistry) {
+  const consent = registry.resolve(PrivacyConsentService);
+  const authService = registry.resolve(AuthServiceV2);
+  const agreementsService = registry.resolve(AgreementsService);
+  const preferences = registry.resolve(PreferenceStore);
+  const serviceProbe = registry.resolve(ServiceProbe);
+  const MainScreen = createMainScreen(registry);
+  // The login by SMS must open when the network has gone, too.
+  if (!authService.isAuthenticated) import("../account/login/sms/sms-login-screen.tsx").catch(() => {});
+  return () => (
+    <PrivacyConsentWrapper
+      consent={consent}
+      ask={(onAgreed) => <PrivacySummaryPage consent={consent} onAgreed={onAgreed} />}
+    >
+      <UpdateCheckWrapper>
+        <AuthWrapperV2
+          services={{ authService, agreementsService, preferences }}
+          login={<LoginScreenV2 services={{ authService, preferences, serviceProbe }} />}
+          sign={(signing) => <AgreementSigningScreen {...signing} service={agreementsService} />}
+        >
+          <MainScreen />
+        </AuthWrapperV2>
+      </UpdateCheckWrapper>
+    </PrivacyConsentWrapper>
+  );
+}

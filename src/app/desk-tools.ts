@@ -1,0 +1,94 @@
+import { ConfigManager } from "../core/configuration/config-manager.ts";
+import type { ServiceRegistry } from "../core/service-registry.ts";
+import type { DeskTools, SpeechTools, VoiceTools } from "../platform/simulated/desk-tools.ts";
+import type { DeviceSpeechSynthesizer } from "../speech/output/device-speech-synthesizer.ts";
+import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
+import { DeviceSpeechVoiceManager } from "../speech/output/voices/device-speech-voice-manager.ts";
+import {
+  channelBehaviors,
+  priorityRanks,
+  speechUtterance,
+  type ChannelBehavior,
+  type TtsPriority,
+} from "../speech/output/speech-utterance.ts";
+import { VoiceSettingsBloc } from "../speech/output/voices/voice-settings-bloc.ts";
+import { soundEvents, SoundPlayer } from "../speech/sounds/sound-player.ts";
+import { SystemSound } from "../speech/sounds/system-sound.ts";
+import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+
+/** What the desk's controls can ask of the app. Services are built when they are first used, as for the app itself. */
+export function createDeskTools(registry: ServiceRegistry): DeskTools {
+  return { speech: speechTools(registry) };
+}
+
+function speechTools(registry: ServiceRegistry): SpeechTools {
+  let synthesizer: DeviceSpeechSynthesizer | undefined;
+  const speaker = () => (synthesizer ??= registry.resolve(DeviceSpeechSynthesizerManager).createSynthesizer());
+  const systemSound = () => registry.resolve(SystemSound);
+  const vibration = () => registry.resolve(VibrateService);
+  return {
+    priorities: Object.keys(priorityRanks),
+    channelBehaviors,
+    say: ({ text, priority, channel, channelBehavior }) =>
+      new Promise((resolve) =>
+        speaker().enqueuePlayItem(
+          speechUtterance(text, {
+            priority: priority as TtsPriority,
+            channelBehavior: channelBehavior as ChannelBehavior,
+            ...(channel && { channel }),
+          }),
+          resolve,
+        ),
+      ),
+    stopAll: () => void speaker().stopAll(),
+    openVoices: () => openVoices(registry),
+    cues: [
+      ...soundEvents.map((event) => ({
+        name: event,
+        start: () => {
+          const sounds = registry.resolve(SoundPlayer);
+          const id = sounds.playSound(event);
+          return () => void sounds.stopSound(id);
+        },
+      })),
+      { name: "playMicOn", start: () => void systemSound().playMicOn(false) },
+      { name: "playMicOff", start: () => void systemSound().playMicOff() },
+      { name: "playVadSpeechEnd", start: () => void systemSound().playVadSpeechEnd() },
+      { name: "lightImpactFeedback", start: () => void vibration().lightImpactFeedback() },
+      { name: "mediumImpactFeedback", start: () => void vibration().mediumImpactFeedback() },
+      { name: "heavyImpactFeedback", start: () => void vibration().heavyImpactFeedback() },
+      { name: "continuousVibration", start: () => void vibration().continuousVibration(1000) },
+      { name: "workingFeedback", start: () => void vibration().workingFeedback() },
+    ],
+  };
+}
+
+function openVoices(registry: ServiceRegistry): VoiceTools {
+  const bloc = new VoiceSettingsBloc(registry.resolve(DeviceSpeechVoiceManager), registry.resolve(ConfigManager));
+  bloc.open();
+  return {
+    state: () => {
+      const { loading, errorMessage, engines, selectedEngine, shownVoices, selectedVoice } = bloc.state;
+      return {
+        isLoading: loading,
+        error: errorMessage,
+        engines,
+        engine: selectedEngine?.name,
+        voices: shownVoices.map(({ name, displayName }) => ({ name, label: displayName })),
+        voice: selectedVoice?.name,
+      };
+    },
+    chooseEngine: (name) => {
+      const engine = bloc.state.engines.find((one) => one.name === name);
+      if (engine) bloc.add({ type: "engineChosen", engine });
+    },
+    chooseVoice: (name) => {
+      const voice = bloc.state.shownVoices.find((one) => one.name === name);
+      if (voice) bloc.add({ type: "voiceChosen", voice });
+    },
+    close: () => {
+      bloc.subscribe(({ mayClose }) => mayClose && bloc.close());
+      bloc.add({ type: "leaveRequested" });
+    },
+  };
+}

@@ -1,0 +1,199 @@
+import type { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
+import { DomainEvent } from "../../core/events/app-event.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
+import type { AppRouteDelegate, AppRouteService } from "../../core/routes/app-route-service.ts";
+import { subRouteOf, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
+import type { ScreenWakelockService } from "../../core/screen-wakelock-service.ts";
+import type { UserSpeech } from "../../core/user-speech.ts";
+import type { LifecycleState, System } from "../../platform/system.ts";
+import type { PageStack } from "../../ui/pages/page-stack.ts";
+import { TabLink } from "../../ui/tabs/tab-link.ts";
+import { registerRecognitionRoutes } from "../../vision/recognition/recognition-routes.ts";
+import type { MainBloc, MainState } from "./main-bloc.ts";
+import { mainRoutes } from "./main-routes.ts";
+import { NavigationTab } from "./navigation-tab.ts";
+import { SharedImages } from "./shared-images.ts";
+import { isTabId, printTabId, type TabId } from "./tab-items.ts";
+
+export type MainNavigatorServices = {
+  readonly routes: AppRouteService;
+  readonly routeRegistry: AppRouteRegistry;
+  readonly sharing: ShareIntentService;
+  readonly wakelock: ScreenWakelockService;
+  readonly speech: UserSpeech;
+};
+
+type Surroundings = {
+  readonly pages: PageStack;
+  readonly system: System;
+  /** Brings the screen reader to the page of a tab. */
+  readonly focusTab: (tab: TabId) => void;
+};
+
+const navigationActions = ["calculate_routes", "search_nearby", "get_current_location"];
+
+/** Leads to the tabs from outside, and tells their pages when they are shown and hidden. */
+export class MainNavigator implements AppRouteDelegate {
+  readonly tabs: Readonly<Record<TabId, TabLink>>;
+  readonly navigation: NavigationTab;
+  private readonly sharedImages: SharedImages;
+  private lastKnownTab: TabId = "recognition";
+  private endings: (() => void)[] = [];
+
+  constructor(
+    private readonly bloc: MainBloc,
+    private readonly services: MainNavigatorServices,
+    private readonly surroundings: Surroundings,
+  ) {
+    const tab = {
+      lock: (source: string) => bloc.add({ type: "LockTabSwitch", source }),
+      unlock: (source: string) => bloc.add({ type: "UnlockTabSwitch", source }),
+      ready: () => bloc.add({ type: "TabSwitchCompleted" }),
+    };
+    this.tabs = {
+      recognition: new TabLink(tab),
+      navigation: new TabLink(tab),
+      chat: new TabLink(tab),
+      settings: new TabLink(tab),
+    };
+    this.navigation = new NavigationTab(this.tabs.navigation, this.tabs.navigation, surroundings.pages);
+    this.sharedImages = new SharedImages(bloc, surroundings.pages, surroundings.system);
+  }
+
+  /** After the state holder's own `open`: a target that waits arrives at once. */
+  open() {
+    const { routes, routeRegistry, sharing, wakelock } = this.services;
+    this.endings = [
+      this.bloc.subscribe((state) => this.follow(state)),
+      this.surroundings.system.onLifecycleChange((state) => this.lifecycleChanged(state)),
+    ];
+    void attempt("启用屏幕常亮失败", async () => {
+      await wakelock.enable();
+      print("屏幕常亮已启用");
+    });
+    sharing.setShareDelegate(this.sharedImages);
+    void attempt("MainScreen: 路由注册失败", () => mainRoutes.forEach((route) => routeRegistry.register(route)));
+    void attempt("MainScreen: 设置导航代理失败", () => routes.setDelegate(this));
+    this.afterNextFrame(() => this.drawnFirst());
+  }
+
+  close() {
+    const { routes, sharing, wakelock } = this.services;
+    for (const end of this.endings) end();
+    sharing.setShareDelegate(undefined);
+    void attempt("MainScreen: 清除导航代理失败", () => routes.setDelegate(undefined));
+    void attempt("禁用屏幕常亮失败", async () => {
+      await wakelock.disable();
+      print("屏幕常亮已禁用");
+    });
+  }
+
+  navigateTo(target: AppRouteTarget, onArrived: () => void) {
+    const [tab] = target.segments;
+    if (tab === undefined) {
+      print("MainScreen: navigateTo 收到空 segments，忽略");
+      return;
+    }
+    if (!isTabId(tab)) {
+      print(() => `MainScreen: 未知 Tab segment: ${tab}`);
+      return;
+    }
+    print(() => `MainScreen: navigateTo 切换到 Tab ${printTabId(tab)}`);
+    this.sharedImages.routeTaken();
+    this.surroundings.pages.popToFirst();
+    this.bloc.add({
+      type: "ForceTabSwitch",
+      tab,
+      onDone: () => {
+        this.arrived(tab, subRouteOf(target));
+        onArrived();
+      },
+    });
+  }
+
+  private arrived(tab: TabId, subRoute: AppRouteTarget) {
+    this.tabs[tab].whenStanding((page) => {
+      this.afterNextFrame(() => this.surroundings.focusTab(tab));
+      if (subRoute.segments.length === 0) return;
+      if (page.openRoute) page.openRoute(subRoute);
+      else print(() => `MainScreen: 无法获取 ${printTabId(tab)} 的 SubRouteHandler`);
+    });
+    const { segments, actionId, params } = subRoute;
+    if (tab === "navigation" && segments.length === 0 && actionId !== undefined) {
+      this.sendNavigationIntent(actionId, params);
+    }
+  }
+
+  private sendNavigationIntent(actionId: string, params: AppRouteTarget["params"]) {
+    if (!navigationActions.includes(actionId)) {
+      print(() => `MainScreen: 无法将导航路由动作映射为 IntentEvent, actionId=${actionId}`);
+      return;
+    }
+    if (actionId === "calculate_routes" && this.navigation.isOpen) {
+      void this.services.speech.speakText("正在导航中，请先退出当前导航");
+      return;
+    }
+    const hasParams = Object.keys(params).length > 0;
+    const intent = new DomainEvent("intent", {
+      intentName: "open_navigation",
+      actionId,
+      ...(hasParams && { params }),
+    });
+    this.tabs.navigation.whenStanding((page) => {
+      if (page.handleIntent) page.handleIntent(intent);
+      else print(() => `MainScreen: 导航容器未就绪，放弃分发动作 ${actionId}`);
+    });
+  }
+
+  private follow({ type, tab }: MainState) {
+    const old = this.lastKnownTab;
+    if (type !== "TabSwitchingState" || tab === old) return;
+    print(() => `MainScreen: Tab 切换中 ${printTabId(old)} -> ${printTabId(tab)}`);
+    this.setTabVisible(old, false);
+    this.lastKnownTab = tab;
+    this.afterNextFrame(() => this.setTabVisible(tab, true));
+  }
+
+  private setTabVisible(tab: TabId, isVisible: boolean) {
+    // Meanwhile somebody may have led the user on.
+    if (isVisible && this.bloc.state.tab !== tab) return;
+    if (tab === "navigation") this.navigation.setVisible(isVisible);
+    else this.tabs[tab].setVisible(isVisible);
+    if (isVisible && this.bloc.state.tab === tab) this.bloc.add({ type: "TabSwitchCompleted" });
+  }
+
+  private drawnFirst() {
+    registerRecognitionRoutes(this.services.routeRegistry);
+    // First, for a link to another tab must not start the camera.
+    this.services.routes.retryPending();
+    if (this.bloc.state.tab !== "recognition") return;
+    print("MainScreen: 首次加载，通知初始 Tab(recognition) 可见");
+    this.setTabVisible("recognition", true);
+  }
+
+  private lifecycleChanged(state: LifecycleState) {
+    print(() => `MainScreen: App 生命周期变化: ${state}`);
+    if (state !== "resumed") return;
+    this.afterNextFrame(() => {
+      if (this.sharedImages.openPendingImage()) return;
+      const { tab } = this.bloc.state;
+      print(() => `MainScreen: 应用恢复后，重新通知 Tab(${printTabId(tab)}) 可见`);
+      this.setTabVisible(tab, true);
+    });
+  }
+
+  /** Not when the main screen has gone by then. */
+  private afterNextFrame(act: () => void) {
+    requestAnimationFrame(() => !this.bloc.isClosed && act());
+  }
+}
+
+async function attempt(failure: string, act: () => unknown) {
+  try {
+    await act();
+  } catch (error) {
+    print(() => `${failure}: ${printed(error)}`);
+  }
+}

@@ -1,0 +1,158 @@
+import { StrictMode } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import type { DomainEvent } from "../../core/events/app-event.ts";
+import { setTranslations } from "../../core/translations.ts";
+import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { LiveAnnouncer } from "../../ui/live-announcer.ts";
+import { UiServicesProvider } from "../../ui/pages/page-context.ts";
+import { PageStackView } from "../../ui/pages/page-stack-view.tsx";
+import { PageStack } from "../../ui/pages/page-stack.ts";
+import { RouteEventManager } from "../../ui/pages/route-event-manager.ts";
+import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
+import type { SubPages, Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
+import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
+import { albumImageRecognitionRoute } from "../../vision/album/album-image-recognition-route.ts";
+import { MainScreen } from "./main-screen.tsx";
+import type { NavigationTabPageProps } from "./navigation-tab-container.tsx";
+import { createTestServices } from "./test-services.ts";
+
+let root: Root | undefined;
+afterEach(() => {
+  root?.unmount();
+  document.body.replaceChildren();
+});
+
+async function showMainScreen(link: string | null = null) {
+  setTranslations({ A00016: "识别", A00017: "对话", A00018: "设置", A00210: "导航" });
+  const phone = await createTestPhone({ link });
+  const services = await createTestServices(phone);
+  const heard: string[] = [];
+  const tabs: Record<string, Tab> = {};
+  const opened: { subPages?: SubPages } = {};
+  const tabPage = (name: string) =>
+    function TestPage({ tab }: TabPageProps) {
+      tabs[name] = tab;
+      useTabPage(tab, {
+        visibilityChanged: (isVisible) => heard.push(`${name} ${isVisible ? "shown" : "hidden"}`),
+        openRoute: ({ segments }) => heard.push(`${name} opens ${segments.join("/")}`),
+        handleIntent: ({ data }: DomainEvent) => heard.push(`${name} does ${String(data["actionId"])}`),
+      });
+      return <TabFrame title={name}>…</TabFrame>;
+    };
+  const Navigation = tabPage("导航");
+  const tabPages = {
+    recognition: tabPage("识别"),
+    chat: tabPage("对话"),
+    settings: tabPage("设置"),
+    navigation: ({ subPages, tab }: NavigationTabPageProps) => {
+      opened.subPages = subPages;
+      return <Navigation tab={tab} />;
+    },
+  };
+  const routeEvents = new RouteEventManager();
+  const pages = new PageStack("/main", [routeEvents]);
+  const ui = { pages, routeEvents, announcer: new LiveAnnouncer(), platform: phone.platform };
+  const table = {
+    "/main": () => <MainScreen services={services} tabPages={tabPages} />,
+    [albumImageRecognitionRoute.name]: () => <h1>照片</h1>,
+  };
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+  root.render(
+    <StrictMode>
+      <UiServicesProvider value={ui}>
+        <PageStackView table={table} />
+      </UiServicesProvider>
+    </StrictMode>,
+  );
+  const bar = page.getByRole("navigation", { name: "标签栏" });
+  await expect.element(bar).toBeVisible();
+  return { phone, services, heard, tabs, opened, pages, bar };
+}
+
+const title = (name: string) => page.getByRole("heading", { name });
+
+test("each page learns when it is shown and hidden, and nothing of a hidden one is in reach", async () => {
+  const { phone, heard, bar } = await showMainScreen();
+  await expect.poll(() => heard).toEqual(["识别 shown"]);
+  await expect.element(title("识别")).toHaveFocus();
+  await bar.getByRole("button", { name: "对话，4之3" }).click();
+  await expect.poll(() => heard.splice(0)).toEqual(["识别 shown", "识别 hidden", "对话 shown"]);
+  await expect.element(title("对话")).toBeVisible();
+  expect(page.getByRole("heading").elements()).toHaveLength(1);
+  phone.toBackground();
+  phone.toForeground();
+  await expect.poll(() => heard).toEqual(["对话 shown"]);
+});
+
+test("a link that starts the app reaches its page, and the first tab is never shown", async () => {
+  const { heard, services } = await showMainScreen("kestrova://recognize-album-photo");
+  await expect.poll(() => heard).toContain("对话 opens recognizeAlbumPhoto");
+  expect(heard.filter((line) => line !== "识别 hidden")).toEqual(["对话 shown", "对话 opens recognizeAlbumPhoto"]);
+  await expect.element(title("对话")).toHaveFocus();
+  await expect.poll(() => services.spoken).toEqual(["已打开手机相册"]);
+});
+
+test("a locked page keeps the user until it lets go, and nothing false is said meanwhile", async () => {
+  const { phone, services, tabs, bar } = await showMainScreen();
+  tabs["识别"]!.lock("photo");
+  await bar.getByRole("button", { name: "设置，4之4" }).click();
+  phone.openLink("kestrova://chat");
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(services.spoken).toEqual([]);
+  await expect.element(title("识别")).toBeVisible();
+  tabs["识别"]!.unlock("photo");
+  await expect.element(title("对话")).toHaveFocus();
+  await expect.poll(() => services.spoken).toEqual(["已打开对话"]);
+});
+
+test("an action for the navigation waits for its page, and for the end of a journey", async () => {
+  const { phone, services, heard, opened } = await showMainScreen();
+  const findWay = "kestrova://navigation?action=calculate_routes&destination=x";
+  phone.openLink(findWay);
+  await expect.poll(() => heard).toContain("导航 does calculate_routes");
+  opened.subPages!.open(() => <h1>行程</h1>);
+  await expect.element(title("行程")).toBeVisible();
+  expect(title("导航").elements()).toHaveLength(0);
+  phone.openLink(findWay);
+  await expect.poll(() => services.spoken).toEqual(["正在导航中，请先退出当前导航"]);
+  expect(heard.filter((line) => line === "导航 does calculate_routes")).toHaveLength(1);
+  opened.subPages!.close();
+  await expect.element(title("导航")).toBeVisible();
+});
+
+test("back leaves the app only when it is pressed twice", async () => {
+  const { phone } = await showMainScreen();
+  const exit = vi.spyOn(phone.platform.system, "exit").mockResolvedValue();
+  const note = page.getByText("再按一次返回键退出").first();
+  phone.pressBack();
+  await expect.element(note).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 2100));
+  phone.pressBack();
+  expect(exit).not.toHaveBeenCalled();
+  phone.pressBack();
+  expect(exit).toHaveBeenCalledOnce();
+});
+
+test("a shared picture opens when the app is there, then the chat; a link on the way leads elsewhere", async () => {
+  const { phone, services, pages } = await showMainScreen();
+  const share = (path: string) => services.sharing["delegate"]!.onSharedImage(path);
+  phone.toBackground();
+  share("/one.jpg");
+  share("/two.jpg");
+  expect(pages.entries).toHaveLength(1);
+  phone.toForeground();
+  await expect.element(title("照片")).toBeVisible();
+  expect(pages.top.args).toEqual({ imagePath: "/one.jpg", isLatestPhoto: false });
+  pages.close(pages.top.id);
+  await expect.element(title("对话")).toBeVisible();
+
+  phone.openLink("kestrova://settings");
+  await expect.element(title("设置")).toBeVisible();
+  share("/three.jpg");
+  await expect.element(title("照片")).toBeVisible();
+  phone.openLink("kestrova://settings");
+  await expect.poll(() => pages.entries.length).toBe(1);
+  await expect.element(title("设置")).toBeVisible();
+});

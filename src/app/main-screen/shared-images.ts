@@ -1,0 +1,79 @@
+import type { ShareDelegate } from "../../account/sharing/share-intent-service.ts";
+import { print } from "../../core/print.ts";
+import type { System } from "../../platform/system.ts";
+import type { PageStack } from "../../ui/pages/page-stack.ts";
+import { albumImageRecognitionRoute } from "../../vision/album/album-image-recognition-route.ts";
+import type { MainBloc } from "./main-bloc.ts";
+
+/** Opens pictures that other apps share, one at a time, and only before the user's eyes and ears. */
+export class SharedImages implements ShareDelegate {
+  private isProcessing = false;
+  private pendingImage: string | undefined;
+  private isLeftByRoute = false;
+
+  constructor(
+    private readonly bloc: MainBloc,
+    private readonly pages: PageStack,
+    private readonly system: System,
+  ) {}
+
+  onSharedImage(path: string) {
+    print(() => `MainScreen: 收到分享图片: ${path}`);
+    if (this.isProcessing) {
+      print("MainScreen: 正在处理分享，忽略新的分享");
+      return;
+    }
+    this.isProcessing = true;
+    print(() => `MainScreen: 当前应用状态: ${this.system.lifecycleState}`);
+    if (this.system.lifecycleState === "resumed") {
+      print("MainScreen: 应用已在前台，直接处理分享图片");
+      void this.openRecognition(path);
+    } else {
+      print("MainScreen: 应用未在前台，等待恢复后处理");
+      this.pendingImage = path;
+    }
+  }
+
+  /** A route closes the pages over the main screen and says itself where the user goes next. */
+  routeTaken() {
+    this.isLeftByRoute = true;
+  }
+
+  /** False when none waited. */
+  openPendingImage() {
+    const image = this.pendingImage;
+    if (image === undefined) return false;
+    print("MainScreen: 应用已恢复，处理待处理的分享图片");
+    this.pendingImage = undefined;
+    void this.openRecognition(image);
+    return true;
+  }
+
+  private async openRecognition(imagePath: string) {
+    print("MainScreen: 跳转到图片识别页面");
+    await this.closeOpenRecognition();
+    if (!this.bloc.isClosed) {
+      print("MainScreen: 执行 push 新识别页面");
+      this.isLeftByRoute = false;
+      await this.pages.open(albumImageRecognitionRoute, { imagePath, isLatestPhoto: false });
+    }
+    this.isProcessing = false;
+    if (this.bloc.isClosed || this.isLeftByRoute) return;
+    print("MainScreen: 从图片识别页面返回，切换到对话 tab");
+    this.bloc.add({ type: "TabTapped", tab: "chat" });
+  }
+
+  private async closeOpenRecognition() {
+    const { pages } = this;
+    const leaving: Promise<void>[] = [];
+    while (pages.top.name === albumImageRecognitionRoute.name) {
+      const { id, kind, name } = pages.top;
+      print(() => `MainScreen: 将要 pop 路由: ${kind} (${name})`);
+      pages.close(id);
+      leaving.push(pages.whenGone(id));
+    }
+    if (leaving.length === 0) return;
+    print("MainScreen: closed existing album recognition routes");
+    await Promise.all(leaving);
+  }
+}

@@ -1,0 +1,13 @@
+import { Suspense, type ReactNode } from "react";
+import styles from "./stacked-page.module.css";
+
+type StackedPageProps = { isShown: boolean; name?: string; children: ReactNode };
+
+/** One of several pages in the same place. Those behind stay alive, undrawn and out of reach. */
+export function StackedPage({ isShown, name, children }: StackedPageProps) {
+  return (
+    <div className={styles["page"]} data-tab={name} inert={!isShown}>
+      <Suspense>{children}</Suspense>
+    </div>
+  );
+}

@@ -1,0 +1,50 @@
+import type { ComponentType } from "react";
+import { SettingsScreen } from "../../account/settings/settings-screen.tsx";
+import { Assistant } from "../../agents/assistant.ts";
+import { ChatAgent } from "../../chat/chat-agent.ts";
+import { ConversationManagerV2 } from "../../chat/conversations/conversation-manager-v2.ts";
+import { AiChatScreen } from "../../chat/screen/ai-chat-screen.tsx";
+import { ConfigManager } from "../../core/configuration/config-manager.ts";
+import type { ServiceRegistry } from "../../core/service-registry.ts";
+import { translateKey } from "../../core/translations.ts";
+import { spokenNavigationRoute } from "../../speech/voice-button/spoken-navigation-route.ts";
+import { useUi } from "../../ui/pages/page-context.ts";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
+import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
+import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
+import { CameraService } from "../../vision/camera/camera-service.ts";
+import type { NavigationTabPageProps } from "./navigation-tab-container.tsx";
+import { RecognitionTab } from "./recognition-tab.tsx";
+import type { TabId } from "./tab-items.ts";
+
+/** The page of each tab. */
+export type TabPages = Readonly<Record<Exclude<TabId, "navigation">, TabPageComponent>> & {
+  readonly navigation: ComponentType<NavigationTabPageProps>;
+};
+
+export function createTabPages(registry: ServiceRegistry): TabPages {
+  const chatServices = {
+    assistant: registry.resolve(Assistant),
+    conversations: registry.resolve(ConversationManagerV2),
+    chatAgent: registry.resolve(ChatAgent),
+  };
+  return {
+    recognition: ({ tab }) => <RecognitionTab tab={tab} camera={registry.resolve(CameraService)} />,
+    chat: ({ tab }) => <AiChatScreen tab={tab} services={chatServices} />,
+    navigation: NavigationPage,
+    settings: ({ tab }) => (
+      <SettingsScreen tab={tab} config={registry.resolve(ConfigManager)} hasDebugPage={import.meta.env.DEV} />
+    ),
+  };
+}
+
+function NavigationPage({ tab }: NavigationTabPageProps) {
+  const { pages } = useUi();
+  useTabPage(tab, {});
+  return (
+    <TabFrame title={translateKey("A00210")}>
+      <PushButton onPress={() => void pages.open(spokenNavigationRoute)}>语音导航</PushButton>
+    </TabFrame>
+  );
+}

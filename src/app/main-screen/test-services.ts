@@ -1,0 +1,47 @@
+import { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
+import type { SignInState } from "../../core/auth-states.ts";
+import { ConfigManager } from "../../core/configuration/config-manager.ts";
+import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
+import { PreferenceStore } from "../../core/preference-store.ts";
+import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
+import { AppRouteService } from "../../core/routes/app-route-service.ts";
+import { ScreenWakelockService } from "../../core/screen-wakelock-service.ts";
+import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
+import { ShortcutManager } from "../../core/shortcuts/shortcut-manager.ts";
+import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
+import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
+
+/** What the main screen works with, on a test phone whose user is signed in. */
+export async function createTestServices({ platform }: SimulatedPhone) {
+  const auth = {
+    currentState: { status: "authenticated" } as SignInState,
+    onAuthState: () => () => {},
+  };
+  const config = new ConfigManager(new PreferenceStore(() => platform.openPreferences()), () => auth);
+  await config.initialize();
+  const events = new AppEventBusService();
+  events.initialise();
+  const spoken: string[] = [];
+  const speech = {
+    speakText: (text: string) => void spoken.push(text),
+    stopAllSpeech: async () => void spoken.push("(silence)"),
+  };
+  const shortcuts = new ShortcutRegistry();
+  const manager = new ShortcutManager(shortcuts);
+  const routeRegistry = new AppRouteRegistry();
+  const routes = new AppRouteService(routeRegistry, platform.channels, auth, speech);
+  await routes.init();
+  return {
+    spoken,
+    shortcutManager: manager,
+    config,
+    events,
+    routes,
+    routeRegistry,
+    shakes: new ShakeShortcutTriggerService(manager, events, platform.motionSensors),
+    sharing: new ShareIntentService(platform.sharedMedia),
+    shortcuts,
+    speech,
+    wakelock: new ScreenWakelockService(platform.system),
+  };
+}

@@ -1,0 +1,113 @@
+import { lazy, Suspense } from "react";
+import { SmsAuthProvider } from "../account/login/sms/sms-auth-provider.ts";
+import { smsLoginRoute } from "../account/login/sms/sms-login-route.ts";
+import { DevicePermissions } from "../account/permissions/device-permissions.ts";
+import { PermissionRequestPage } from "../account/permissions/permission-request-page.tsx";
+import { permissionRequestRoute } from "../account/permissions/permission-request-route.ts";
+import { DebugPage } from "../account/settings/debug/debug-page.tsx";
+import { debugRoute } from "../account/settings/debug/debug-route.ts";
+import { ShakeActionPage } from "../account/settings/shortcuts/shake-action-page.tsx";
+import { shakeActionRoute, volumeKeyActionsRoute } from "../account/settings/shortcuts/shortcut-routes.ts";
+import { VolumeKeyActionsPage } from "../account/settings/shortcuts/volume-key-actions-page.tsx";
+import { OneClickLoginErrorScreen } from "../account/way-in/one-click-login-error-screen.tsx";
+import { oneClickLoginErrorRoute } from "../account/way-in/one-click-login-error-route.ts";
+import { PrivacyAgreementDialog } from "../account/way-in/privacy-agreement-dialog.tsx";
+import { privacyAgreementRoute } from "../account/way-in/privacy-agreement-route.ts";
+import { ServiceProbe } from "../account/way-in/service-probe.ts";
+import { webPageRoute } from "../account/web/web-page-route.ts";
+import { UserAgent } from "../agents/speaking/user-agent.ts";
+import { ConfigManager } from "../core/configuration/config-manager.ts";
+import { DebugService } from "../core/debug-service.ts";
+import { PreferenceStore } from "../core/preference-store.ts";
+import type { PageRoute } from "../core/page-route.ts";
+import type { ServiceRegistry } from "../core/service-registry.ts";
+import { translateKey } from "../core/translations.ts";
+import { spokenNavigationRoute } from "../speech/voice-button/spoken-navigation-route.ts";
+import { NetworkErrorPage } from "../ui/network/network-error-page.tsx";
+import { networkErrorRoute } from "../ui/network/network-error-route.ts";
+import type { PageProps } from "../ui/pages/page-context.ts";
+import type { PageTable } from "../ui/pages/page-stack-view.tsx";
+import { ScreenFrame } from "../ui/pieces/screen-frame.tsx";
+import { albumImageRecognitionRoute } from "../vision/album/album-image-recognition-route.ts";
+import { CameraPage } from "../vision/camera/camera-page.tsx";
+import { cameraRoute } from "../vision/camera/camera-route.ts";
+import { CameraService } from "../vision/camera/camera-service.ts";
+import { createAppHome } from "./create-app-home.tsx";
+import { createVoiceInteraction } from "./register-listening.ts";
+
+const SpokenNavigationPage = lazy(async () => ({
+  default: (await import("../speech/voice-button/spoken-navigation-page.tsx")).SpokenNavigationPage,
+}));
+
+const SmsLoginScreen = lazy(async () => ({
+  default: (await import("../account/login/sms/sms-login-screen.tsx")).SmsLoginScreen,
+}));
+const WebPageScreen = lazy(async () => ({
+  default: (await import("../account/web/web-page-screen.tsx")).WebPageScreen,
+}));
+
+/** Every page by its route, with the services it works with. */
+export function createPageTable(registry: ServiceRegistry): PageTable {
+  const config = registry.resolve(ConfigManager);
+  const loginErrorServices = {
+    preferences: registry.resolve(PreferenceStore),
+    serviceProbe: registry.resolve(ServiceProbe),
+  };
+  return {
+    "/main": createAppHome(registry),
+    [networkErrorRoute.name]: NetworkErrorPage,
+    [webPageRoute.name]: (props: PropsOf<typeof webPageRoute>) => (
+      <Suspense>
+        <WebPageScreen {...props} />
+      </Suspense>
+    ),
+    [smsLoginRoute.name]: (props: PropsOf<typeof smsLoginRoute>) => (
+      <Suspense>
+        <SmsLoginScreen
+          {...props}
+          provider={registry.resolve(SmsAuthProvider)}
+          preferences={registry.resolve(PreferenceStore)}
+        />
+      </Suspense>
+    ),
+    [oneClickLoginErrorRoute.name]: (props: PropsOf<typeof oneClickLoginErrorRoute>) => (
+      <OneClickLoginErrorScreen {...props} services={loginErrorServices} />
+    ),
+    [privacyAgreementRoute.name]: PrivacyAgreementDialog,
+    [permissionRequestRoute.name]: (props: PropsOf<typeof permissionRequestRoute>) => (
+      <PermissionRequestPage {...props} devicePermissions={registry.resolve(DevicePermissions)} />
+    ),
+    [shakeActionRoute.name]: (props: PropsOf<typeof shakeActionRoute>) => (
+      <ShakeActionPage {...props} config={config} />
+    ),
+    [volumeKeyActionsRoute.name]: (props: PropsOf<typeof volumeKeyActionsRoute>) => (
+      <VolumeKeyActionsPage {...props} config={config} />
+    ),
+    [debugRoute.name]: () => <DebugPage debug={registry.resolve(DebugService)} />,
+    [cameraRoute.name]: () => (
+      <ScreenFrame title="相机">
+        <CameraPage camera={registry.resolve(CameraService)} isVisible />
+      </ScreenFrame>
+    ),
+    [albumImageRecognitionRoute.name]: ComingPage,
+    [spokenNavigationRoute.name]: () => (
+      <Suspense>
+        <SpokenNavigationPage
+          createVoiceInteraction={() => createVoiceInteraction(registry)}
+          speech={registry.resolve(UserAgent)}
+        />
+      </Suspense>
+    ),
+  };
+}
+
+type PropsOf<Route> = Route extends PageRoute<infer Args, infer Result> ? PageProps<Args, Result> : never;
+
+/** Holds the place of the page that describes a shared picture. */
+function ComingPage() {
+  return (
+    <ScreenFrame title={translateKey("A00200")}>
+      <p>这个页面还没有完成。</p>
+    </ScreenFrame>
+  );
+}

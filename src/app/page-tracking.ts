@@ -1,0 +1,13 @@
+import type { Platform } from "../platform/platform.ts";
+import type { StackEntry, StackObserver } from "../ui/pages/page-stack.ts";
+
+/** Tells the performance reports which page is shown. */
+export function pageTracking({ monitorKit }: Platform): StackObserver {
+  const shown = (entry: StackEntry | undefined) => entry && monitorKit.pageShown(entry.name);
+  return {
+    didPush: (entry) => shown(entry),
+    didPop: (_, previous) => shown(previous),
+    didRemove: () => {},
+    didReplace: (entry) => shown(entry),
+  };
+}

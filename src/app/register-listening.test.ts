@@ -1,0 +1,203 @@
+import { beforeAll, describe, expect, test, vi } from "vitest";
+import { ConfigManager } from "../core/configuration/config-manager.ts";
+import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
+import { SystemEventManager } from "../core/events/system-event-manager.ts";
+import { ServiceRegistry } from "../core/service-registry.ts";
+import { TranslationService } from "../core/translation-service.ts";
+import twoSentences from "../platform/simulated/recordings/two-sentences.wav?url";
+import type { SimulatedPhone } from "../platform/simulated/simulated-phone.ts";
+import { createTestPhone } from "../platform/simulated/test-phone.ts";
+import { RecordingManager } from "../speech/input/recording-manager.ts";
+import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
+import { pressConfig, type VoiceInputListener } from "../speech/input/voice-input.ts";
+import type { VoiceInteractionService } from "../speech/voice-button/voice-interaction-service.ts";
+import { setupProductionRegistry } from "./production-registry.ts";
+import { createVoiceInteraction } from "./register-listening.ts";
+
+const sampleRate = 16_000;
+let bothSentences: Float32Array;
+
+beforeAll(async () => {
+  const file = await (await fetch(twoSentences)).arrayBuffer();
+  bothSentences = Float32Array.from(new Int16Array(file.slice(44)), (sample) => sample / 32768);
+});
+
+async function startListeningApp() {
+  const phone = await createTestPhone({ user: "ming" });
+  phone.speechSpeed = 20;
+  const registry = new ServiceRegistry();
+  await setupProductionRegistry(registry, phone.platform);
+  await registry.resolve(ConfigManager).initialize();
+  await registry.resolve(TranslationService).reload();
+  registry.resolve(AppEventBusService).initialise();
+  registry.resolve(SystemEventManager).initialise();
+  // Getting ready asks for nothing.
+  expect(await phone.platform.permissions.status("microphone")).toBe("denied");
+  return { phone, registry, controller: registry.resolve(VoiceInputController) };
+}
+
+const recordingsOf = ({ platform: { files } }: SimulatedPhone) =>
+  files.list(files.temporaryDirectory).filter((path) => /\.(pcm|aac)$/.test(path));
+
+const post = (phone: SimulatedPhone, path: string, body: object) =>
+  phone.platform.fetch(path, { method: "POST", body: JSON.stringify(body) });
+
+/** This machine may be busy with other tests: what matters here is that it ends, not when. */
+const patience = { timeout: 60_000 };
+const until = (isSo: () => boolean) => vi.waitUntil(isSo, patience);
+
+type Way = (service: VoiceInteractionService, phone: SimulatedPhone, input: VoiceInputController) => Promise<unknown>;
+const speechPath = "v2/asrservice/recognize";
+const speaks = async (service: VoiceInteractionService, input: VoiceInputController) => {
+  await service.startVoiceInteraction();
+  await until(() => input.state === "check");
+};
+
+const waysOut: Record<string, { way: Way; said?: string }> = {
+  "an answer": { way: (service) => service.startVoiceInteraction(), said: "本地测试服务听不懂" },
+  silence: {
+    way: async (service, phone) => {
+      phone.setMicrophoneSound("silence");
+      await phone.setSpeechText("");
+      await service.startVoiceInteraction();
+    },
+    said: "没有听清，请再说一次",
+  },
+  "a second tap while speaking": {
+    way: async (service, _, input) => {
+      await speaks(service, input);
+      await service.stopVoiceInteraction();
+    },
+    said: "本地测试服务听不懂",
+  },
+  "a held button let go outside": {
+    way: async (service) => {
+      await service.startVoiceInteraction(pressConfig);
+      await service.cancelVoiceInteraction();
+    },
+  },
+  "an error of the service": {
+    way: async (service, phone) => {
+      await post(phone, "/local/faults", { path: speechPath, status: 500 });
+      await service.startVoiceInteraction();
+    },
+    said: "语音识别失败，请重试",
+  },
+  "the page closed while listening": {
+    way: async (service, _, input) => {
+      await speaks(service, input);
+      await service.dispose();
+    },
+  },
+  "the page closed while recognising": {
+    way: async (service, phone) => {
+      await post(phone, "/local/faults", { path: speechPath, delay: 3000 });
+      await service.startVoiceInteraction();
+      await until(() => service.state === "recognizing");
+      await service.dispose();
+    },
+  },
+  "a refused permission": {
+    way: async (service, phone) => {
+      const missing = vi.fn();
+      service.callBack({ onMicPermissionMissing: missing });
+      phone.setPermission("microphone", "denied");
+      await service.startVoiceInteraction();
+      expect(missing).toHaveBeenCalledOnce();
+    },
+  },
+  "the app in the background": {
+    way: async (service, phone, input) => {
+      await speaks(service, input);
+      phone.toBackground();
+    },
+  },
+  "a microphone taken away while speaking": {
+    way: async (service, phone, input) => {
+      await speaks(service, input);
+      phone.setPermission("microphone", "denied");
+    },
+    said: "本地测试服务听不懂",
+  },
+};
+
+describe.concurrent("after every way out the microphone is off and no recording is left", () => {
+  test.each(Object.entries(waysOut))("%s", patience, async (_, { way, said }) => {
+    const { phone, registry, controller } = await startListeningApp();
+    phone.setMicrophoneSound(bothSentences.subarray(0, 2.6 * sampleRate));
+    await phone.setSpeechText("这是什么");
+    const service = createVoiceInteraction(registry);
+    await way(service, phone, controller);
+    await until(() => service.state === "idle");
+    expect(phone.isMicrophoneOn).toBe(false);
+    await until(() => recordingsOf(phone).length === 0);
+    if (said) await vi.waitFor(() => expect(phone.spoken.at(-1)?.text).toContain(said), patience);
+    else expect(phone.spoken).toEqual([]);
+  });
+});
+
+/** Writes down what a voice input brings. */
+function listenerWithNotes() {
+  const heard: string[] = [];
+  const listener: VoiceInputListener = {
+    onVoiceInputStateChanged: (state) => heard.push(state),
+    onRecognitionStarted: () => {},
+    onRecognizedText: (text) => heard.push(`"${text}"`),
+    onRecognitionCompleted: () => heard.push("completed"),
+    onVoiceInputError: ({ code }) => heard.push(code),
+    onVoiceInputDiscarded: () => heard.push("discarded"),
+  };
+  return { heard, listener };
+}
+
+describe.concurrent("voice input", () => {
+  test("utterances come in spoken order, also the one still being spoken at the stop", patience, async () => {
+    const { phone, registry, controller } = await startListeningApp();
+    phone.setMicrophoneSound("desk");
+    await phone.setSpeechText("第一句", "第二句");
+    const lengths: number[] = [];
+    registry.resolve(RecordingManager).vadEvents((event) => {
+      if (event.type === "speechEnd") lengths.push(event.duration / 1000);
+    });
+    await post(phone, "/local/faults", { path: "v1/asrservice/recognize", delay: 2000 });
+    const { heard, listener } = listenerWithNotes();
+    await controller.startListening(listener, { mode: "vad", timeout: 3, afterSpeech: 3000, echoCancel: true });
+    await until(() => heard.filter((note) => note === "check").length === 2);
+    await new Promise((resolve) => setTimeout(resolve, 500)); // in the middle of the second sentence
+    await Promise.all([controller.stopListening(), controller.stopListening()]);
+    expect(heard.filter((note) => note.startsWith('"') || note === "completed")).toEqual([
+      '"第一句"',
+      '"第二句"',
+      "completed",
+    ]);
+    expect(Math.abs(lengths[0]! - 1.65)).toBeLessThan(0.2);
+    expect(recordingsOf(phone)).toEqual([]);
+  });
+
+  test("a held button's recording is recognised; a new start discards the running one", patience, async () => {
+    const { phone, controller } = await startListeningApp();
+    phone.setMicrophoneSound(bothSentences.subarray(sampleRate));
+    await phone.setSpeechText("去人民广场");
+    const first = listenerWithNotes();
+    const second = listenerWithNotes();
+    await controller.startListening(first.listener);
+    await controller.startListening(second.listener);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await controller.stopListening();
+    expect(first.heard).toEqual(["ready", "listening", "stop", "discarded"]);
+    expect(second.heard).toEqual(["ready", "listening", "stop", '"去人民广场"', "completed"]);
+    expect(recordingsOf(phone)).toEqual([]);
+  });
+
+  test("a failing start goes to the listener, and the next one works", patience, async () => {
+    const { phone, controller } = await startListeningApp();
+    phone.setMicrophoneSound("silence");
+    const { heard, listener } = listenerWithNotes();
+    controller.startHooks.push(() => Promise.reject(new Error("not now")));
+    await controller.startListening(listener);
+    controller.startHooks.pop();
+    await controller.startListening(listener);
+    await controller.stopListening(true);
+    expect(heard).toEqual(["ready", "stop", "ASR_RECORDER_ERROR", "ready", "listening", "stop", "discarded"]);
+  });
+});

@@ -1,0 +1,166 @@
+import { AgentBase } from "../agents/agent-base.ts";
+import { AgentDelegates } from "../agents/agent-delegates.ts";
+import type { AnsweringService } from "../agents/answers/answer-failure.ts";
+import { buildHistory } from "../agents/answers/build-history.ts";
+import type { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
+import type { Assistant } from "../agents/assistant.ts";
+import type { AgentTask } from "../agents/commands/agent-task.ts";
+import { CommandResult } from "../agents/commands/command-result.ts";
+import type { Command } from "../agents/commands/command.ts";
+import type { UserAgentDelegate } from "../agents/speaking/user-agent.ts";
+import { makeNetworkException, toAppException, type AppException } from "../core/app-exception.ts";
+import { waitForNetwork } from "../core/network-connection.ts";
+import { print } from "../core/print.ts";
+import { printed } from "../core/printed-form.ts";
+import { translateKey } from "../core/translations.ts";
+import type { Connectivity } from "../platform/connectivity.ts";
+import type { Files } from "../platform/files.ts";
+import type { ConversationManagerV2 } from "./conversations/conversation-manager-v2.ts";
+import type { DispatchContext } from "./conversations/dispatch-context.ts";
+import type { AgentMessage } from "./conversations/messages/agent-message.ts";
+import { agentTextMessage, userTextMessage } from "./conversations/messages/new-messages.ts";
+
+export interface ChatAgentDelegate {
+  onChatError(error: AppException): void;
+}
+
+type ChatAgentServices = {
+  readonly assistant: Assistant;
+  readonly conversations: ConversationManagerV2;
+  readonly answers: StreamedAnswers;
+  readonly connectivity: Connectivity;
+  readonly files: Files;
+};
+
+const longestQuestion = 128;
+const rememberedMessages = 40;
+const rememberedPictures = 2;
+const chatService: AnsweringService = {
+  path: "v1/chat",
+  name: "聊天服务",
+  failureCode: "CHAT_SERVICE_FAILED",
+  failureText: "A00130",
+};
+
+/** Answers questions, with the conversation in mind. A new question puts an end to the answer before it. */
+export class ChatAgent extends AgentBase implements UserAgentDelegate {
+  private readonly delegates = new AgentDelegates<ChatAgentDelegate>("ChatAgent");
+  protected readonly commands = {
+    "/Chat": (command: Command, context: DispatchContext) => this.chat(command, context),
+  };
+
+  constructor(private readonly services: ChatAgentServices) {
+    super("ChatAgent", "Chat Agent", ["/Chat"]);
+  }
+
+  protected override initialise() {
+    this.services.assistant.userAgent.addDelegate(this);
+  }
+
+  /** Returns the way to take leave. */
+  registerDelegate(delegate: ChatAgentDelegate) {
+    return this.delegates.register(delegate);
+  }
+
+  onUserStartedTyping() {
+    print("ChatAgent 用户开始输入");
+    this.interruptAllCommands();
+  }
+
+  onTtsStarted(text: string) {
+    print(() => `ChatAgent: TTS开始播放: ${text}`);
+  }
+
+  onTtsCompleted(text: string) {
+    print(() => `ChatAgent: TTS播放完成: ${text}`);
+  }
+
+  private chat(command: Command, context: DispatchContext) {
+    // The last answer may have come long ago and still be read aloud.
+    void this.services.assistant.userAgent.stopAll();
+    for (const taskId of [...this.tasks.keys()]) this.finishTask(taskId, "interrupted");
+    const { question: asked } = command.parameters;
+    const question = typeof asked === "string" ? asked.trim().slice(0, longestQuestion) : "";
+    if (question === "") return CommandResult.error("问题不能为空");
+    const result = CommandResult.inProgress();
+    result.tasks.push(this.startAgentTask(command, (task) => this.answer(question, task, result, context)));
+    return result;
+  }
+
+  private async answer(text: string, task: AgentTask, result: CommandResult, context: DispatchContext) {
+    const { assistant, answers } = this.services;
+    const signal = AbortSignal.any([task.command.signal, task.signal]);
+    let reply: AgentMessage | undefined;
+    try {
+      const history = await this.askInConversation(text, task, signal);
+      reply = agentTextMessage();
+      reply.startStreaming();
+      await assistant.sendAgentMessage(reply, this);
+      task.messages.push(reply);
+      const body = {
+        kestrova_revision: "1",
+        session: context.variables["sessionId"] || "default_session",
+        history,
+        user_prompt: { role: "user", content: text },
+      };
+      const answer = await answers.receive({ service: chatService, body, reply, signal });
+      print(() => `聊天流处理完成，总长度: ${answer.length}`);
+      reply.finishStreaming();
+      Object.assign(task.metadata, { completed: true, responseLength: answer.length, finalResponse: answer });
+      result.markOk();
+      this.finishTask(task.id, "completed");
+    } catch (error) {
+      const isUnwanted = signal.aborted || reply?.withdrawn;
+      if (reply?.streaming) await this.endReply(reply);
+      if (isUnwanted) {
+        print("聊天命令被中断");
+        task.metadata["interrupted"] = true;
+        result.markInterrupted();
+        this.finishTask(task.id, "userCancel");
+        return;
+      }
+      print(() => `聊天任务执行异常: ${printed(error)}`);
+      const failure = toAppException(error);
+      this.delegates.tell((delegate) => delegate.onChatError(failure));
+      task.metadata["error"] = String(error);
+      result.markFailed(failure.code === "NETWORK_NOT_CONNECTED" ? "网络未连接，聊天失败" : failure.message);
+      this.finishTask(task.id, "error");
+    }
+  }
+
+  /** Puts the question into the conversation, and gives what was said before it. */
+  private async askInConversation(text: string, task: AgentTask, signal: AbortSignal) {
+    const { assistant, conversations, connectivity, files } = this.services;
+    const { command, messages } = task;
+    print(() => `用户提问：${text}`);
+    if (!(await waitForNetwork(connectivity))) {
+      throw makeNetworkException(translateKey("A00161"), "NETWORK_NOT_CONNECTED", { detail: "网络未连接" });
+    }
+    // Asked after each wait: a question whose user has gone must not get into the next one's conversation.
+    signal.throwIfAborted();
+    let asked = command.referencedMessage;
+    if (!asked) {
+      asked = command.referencedMessage = userTextMessage(text);
+      await assistant.addHumanMessage(asked, this);
+      signal.throwIfAborted();
+    }
+    messages.push(asked);
+    const earlier = await conversations.loadMessages(rememberedMessages);
+    const history = await buildHistory(
+      earlier.filter(({ id }) => id !== asked.id),
+      rememberedPictures,
+      files,
+    );
+    print(() => `获取到${history.length}条历史消息`);
+    signal.throwIfAborted();
+    return history;
+  }
+
+  private async endReply(reply: AgentMessage) {
+    try {
+      await this.services.assistant.endReply(reply);
+    } catch (error) {
+      print(() => `结束回答失败: ${printed(error)}`);
+    }
+  }
+}

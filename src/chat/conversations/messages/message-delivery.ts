@@ -1,0 +1,30 @@
+import type { ChatMessage } from "./chat-message.ts";
+
+export type DeliveryStatus = "preparing" | "inprogress" | "completed";
+
+/** Told how a message fares on its way to the user. */
+export interface DeliveryListener {
+  didStart?(delivery: MessageDelivery): void;
+  /** It has been read aloud, or the user has silenced it. */
+  didRead?(delivery: MessageDelivery): void;
+}
+
+/** The way of a message from its agent to the user. */
+export class MessageDelivery {
+  status: DeliveryStatus = "preparing";
+
+  constructor(
+    readonly message: ChatMessage,
+    private readonly listener: DeliveryListener,
+  ) {}
+
+  markStarted() {
+    this.status = "inprogress";
+    this.listener.didStart?.(this);
+  }
+
+  markCompleted() {
+    this.status = "completed";
+    this.listener.didRead?.(this);
+  }
+}

@@ -1,0 +1,52 @@
+/** Makes a user's database. */
+export const conversationSchema = [
+  `CREATE TABLE t_conversations (
+    id TEXT PRIMARY KEY,
+    title TEXT,
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL,
+    message_count INTEGER DEFAULT 0,
+    metadata TEXT
+  )`,
+  `CREATE TABLE t_messages (
+    id TEXT PRIMARY KEY,
+    conversation_id TEXT NOT NULL,
+    role INTEGER NOT NULL,
+    sender_id TEXT,
+    recipient_id TEXT,
+    content_type TEXT NOT NULL,
+    message_type TEXT,
+    agent_message_type INTEGER,
+    is_completed INTEGER DEFAULT 1,
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL,
+    metadata TEXT,
+    FOREIGN KEY (conversation_id) REFERENCES t_conversations(id) ON DELETE CASCADE
+  )`,
+  `CREATE TABLE t_message_parts (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    message_id TEXT NOT NULL,
+    part_index INTEGER NOT NULL,
+    part_type TEXT NOT NULL,
+    content TEXT,
+    metadata TEXT,
+    image_url TEXT,
+    alt_text TEXT,
+    width INTEGER,
+    height INTEGER,
+    format TEXT,
+    file_path TEXT,
+    file_uri TEXT,
+    filename TEXT,
+    mime_type TEXT,
+    FOREIGN KEY (message_id) REFERENCES t_messages(id) ON DELETE CASCADE
+  )`,
+  "CREATE INDEX idx_conversations_updated_at ON t_conversations (updated_at)",
+  "CREATE INDEX idx_messages_conversation_id ON t_messages (conversation_id)",
+  "CREATE INDEX idx_messages_created_at ON t_messages (created_at)",
+  "CREATE INDEX idx_messages_conversation_time ON t_messages (conversation_id, created_at)",
+  "CREATE INDEX idx_messages_is_completed ON t_messages (is_completed)",
+  "CREATE INDEX idx_message_parts_message_id ON t_message_parts (message_id)",
+  "CREATE INDEX idx_message_parts_message_index ON t_message_parts (message_id, part_index)",
+  "PRAGMA user_version = 1",
+];

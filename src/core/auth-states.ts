@@ -1,0 +1,15 @@
+/** What the lower layers need to know of the login. */
+export interface AuthStates {
+  readonly currentState: SignInState | undefined;
+  /** Hears each published state. */
+  onAuthState(listener: (state: SignInState) => void): () => void;
+}
+
+export type SignInState = {
+  readonly status: "loading" | "authenticated" | "unauthenticated";
+  readonly userProfile?: { readonly userId?: string | undefined } | undefined;
+};
+
+export function signedInUserId(state: SignInState | undefined) {
+  return state?.status === "authenticated" ? state.userProfile?.userId : undefined;
+}

@@ -1,0 +1,45 @@
+import type { Connectivity } from "../../platform/connectivity.ts";
+import { print } from "../print.ts";
+import type { ConfigManager } from "../configuration/config-manager.ts";
+import type { HttpClient, HttpClientType } from "./http-client.ts";
+import { readServiceAnswer } from "./service-answer.ts";
+
+/** Tells screens that the network has changed, and fetches what the service answers in its usual frame. */
+export class NetworkService {
+  /** The app goes on without a network: what needs one says so by itself. */
+  readonly isConnected: boolean = true;
+  private readonly listeners: (() => void)[] = [];
+
+  constructor(
+    private readonly http: HttpClient,
+    private readonly config: ConfigManager,
+    connectivity: Connectivity,
+  ) {
+    connectivity.onChange(() => [...this.listeners].forEach((listener) => listener()));
+  }
+
+  addNetworkListener(listener: () => void) {
+    print(() => `NetworkService: 添加监听器，当前监听器数量: ${this.listeners.length}`);
+    this.listeners.push(listener);
+    print(() => `NetworkService: 监听器添加完成，当前监听器数量: ${this.listeners.length}`);
+  }
+
+  removeNetworkListener(listener: () => void) {
+    const at = this.listeners.indexOf(listener);
+    if (at >= 0) this.listeners.splice(at, 1);
+  }
+
+  async getJson<T>(
+    path: string,
+    convert: (data: unknown) => T,
+    { query, client = "longTime" }: { query?: Readonly<Record<string, string>>; client?: HttpClientType } = {},
+  ) {
+    const { data } = await this.http.get(path, { client, ...(query && { query }) });
+    return readServiceAnswer(data, convert);
+  }
+
+  endpointUrl(path: string) {
+    const { apiBaseUrl } = this.config.getConfigDomain("network");
+    return `${apiBaseUrl.replace(/\/?$/, "/")}${path.replace(/^\//, "")}`;
+  }
+}

@@ -1,0 +1,62 @@
+import { makeNetworkException, makeServiceException, type AppException } from "../app-exception.ts";
+import { printed } from "../printed-form.ts";
+import { translateKey } from "../translations.ts";
+import type { HttpClientError } from "./http-client.ts";
+
+/** The frame of every answer of the service that is not streamed. Code 0 is success. */
+export type ServiceAnswer<T> = { readonly code: number; readonly message: string; readonly data?: T };
+
+type Fields = { code?: unknown; message?: unknown; data?: unknown };
+
+const fieldsOf = (body: unknown): Fields | undefined =>
+  typeof body === "object" && body !== null && !Array.isArray(body) ? body : undefined;
+
+export function readServiceAnswer<T>(body: unknown, convert: (data: unknown) => T): ServiceAnswer<T> {
+  const fields = fieldsOf(body);
+  if (!fields) throw new TypeError("The service's answer is no JSON object");
+  const { code, message, data } = fields;
+  return {
+    code: Number.isInteger(code) ? (code as number) : 0,
+    message: typeof message === "string" ? message : "",
+    ...(data !== undefined && data !== null && { data: convert(data) }),
+  };
+}
+
+/** The answer's "code" as a text: it comes as a number or as a text. */
+export function serviceCode(body: unknown): string | undefined {
+  const code = fieldsOf(body)?.code;
+  return code === undefined || code === null ? undefined : printed(code);
+}
+
+/** The whole number "code" of a refusal. */
+export function extractResponseCode({ response }: HttpClientError): number | undefined {
+  const code = fieldsOf(response?.data)?.code;
+  return Number.isInteger(code) ? (code as number) : undefined;
+}
+
+/** The failures that no further try helps against, with their own texts. Any other code gives nothing. */
+export function mapQuotaErrorCode(code: number | undefined): AppException | undefined {
+  switch (code) {
+    case 1008007:
+    case 2016014:
+      return makeServiceException(translateKey("A00180"), { code: "ACCOUNT_BALANCE_INSUFFICIENT" });
+    case 1002005:
+    case 2004010:
+      return makeServiceException(translateKey("A00249"), { code: "RATE_LIMITED" });
+    default:
+      return undefined;
+  }
+}
+
+export function isTimeout({ type }: HttpClientError) {
+  return type === "connectionTimeout" || type === "sendTimeout" || type === "receiveTimeout";
+}
+
+export function networkErrorFromHttp(error: HttpClientError, message: string): AppException {
+  const code = isTimeout(error)
+    ? "TIMEOUT"
+    : error.type === "connectionError"
+      ? "NETWORK_NOT_CONNECTED"
+      : "UNKNOWN_NETWORK_EXCEPTION";
+  return makeNetworkException(message, code, { detail: error.message, underlying: error });
+}

@@ -1,0 +1,279 @@
+import { Listeners } from "../../platform/listeners.ts";
+import type { AuthStates, SignInState } from "../auth-states.ts";
+import type { PreferenceStore } from "../preference-store.ts";
+import { print } from "../print.ts";
+import { printed } from "../printed-form.ts";
+import {
+  appConfigFromJson,
+  appConfigToJson,
+  configDomainNames,
+  configDomains,
+  defaultAppConfig,
+  domainToJson,
+  invalidConfigDomains,
+  type AppConfig,
+  type ConfigDomain,
+  type ConfigDomains,
+} from "./app-config.ts";
+
+export type ConfigChangeType = "update" | "userSwitch";
+export type ConfigChangeEvent<D extends ConfigDomain = ConfigDomain> = {
+  readonly domain: D;
+  readonly oldConfig: ConfigDomains[D];
+  readonly newConfig: ConfigDomains[D];
+  readonly timestamp: Date;
+  readonly changeType: ConfigChangeType;
+};
+
+export const printConfigChangeEvent = ({ domain, changeType, timestamp }: ConfigChangeEvent) =>
+  `ConfigChangeEvent(domain: ${domain}, changeType: ConfigChangeType.${changeType}, timestamp: ${timestamp.toISOString()})`;
+
+const writableDomains: readonly ConfigDomain[] = ["voice", "navigation", "shortcut", "floorDetection"];
+/** Those that may differ from user to user and have somebody who follows them. */
+const domainsToldOnUserSwitch = configDomainNames.filter(
+  (domain) => domain !== "shortcut" && domain !== "floorDetection",
+);
+
+/** One configuration a user, kept in the preference store. Loads, updates and clears follow one another. */
+export class ConfigManager {
+  private config: AppConfig = defaultAppConfig();
+  private isInitialized = false;
+  private currentUserId?: string;
+  /** The store could not be read: what it holds must not be overwritten by defaults. */
+  private isUnread = false;
+  private queue: Promise<unknown> = Promise.resolve();
+  private changes = new Listeners<ConfigChangeEvent>();
+
+  constructor(
+    private readonly store: PreferenceStore,
+    private readonly authStates: () => AuthStates,
+  ) {}
+
+  async initialize() {
+    if (this.isInitialized) {
+      print("ConfigManager: 已经初始化，跳过");
+      return;
+    }
+    print("ConfigManager: 开始初始化...");
+    await this.inTurn(async () => {
+      try {
+        this.detectUser();
+        await this.load();
+        print("ConfigManager: 初始化完成");
+        print(() => `ConfigManager: 当前用户: ${printed(this.currentUserId)}`);
+        print(() => `ConfigManager: 配置版本: ${this.config.version}`);
+      } catch (error) {
+        print(() => `ConfigManager: 初始化失败: ${printed(error)}`);
+      }
+      this.isInitialized = true;
+    });
+  }
+
+  getConfigDomain<D extends ConfigDomain>(domain: D): ConfigDomains[D] {
+    this.requireInitialized();
+    if (!Object.hasOwn(configDomains, domain)) {
+      print(() => `ConfigManager: 获取配置域 ${domain} 失败: 未知的配置域: ${domain}`);
+      throw new TypeError(`未知的配置域: ${domain}`);
+    }
+    return this.config[domain];
+  }
+
+  async updateConfigDomain<D extends ConfigDomain>(domain: D, record: ConfigDomains[D]) {
+    this.requireInitialized();
+    await this.inTurn(async () => {
+      print(() => `ConfigManager: 更新配置域: ${domain}`);
+      try {
+        checkRecord(domain, record);
+        if (this.isUnread) await this.load();
+        if (this.isUnread) throw new Error("已保存的配置无法读取");
+        const before = this.config;
+        this.config = { ...before, [domain]: record, lastUpdated: new Date() };
+        try {
+          await this.save();
+        } catch (error) {
+          this.config = before;
+          throw error;
+        }
+        this.tell({
+          domain,
+          oldConfig: before[domain],
+          newConfig: record,
+          timestamp: new Date(),
+          changeType: "update",
+        });
+        print(() => `ConfigManager: 已发送配置变更通知 - 域: ${domain}, 类型: ConfigChangeType.update`);
+        print(() => `ConfigManager: 配置域 ${domain} 更新成功`);
+      } catch (error) {
+        print(() => `ConfigManager: 更新配置域 ${domain} 失败: ${printed(error)}`);
+        throw error;
+      }
+    });
+  }
+
+  async clearUserConfig(userId: string) {
+    const key = storageKey(userId);
+    await this.inTurn(async () => {
+      print(() => `ConfigManager: 清理用户配置 - ${key}`);
+      try {
+        await this.store.remove(key);
+      } catch (error) {
+        print(() => `ConfigManager: 清理用户配置失败: ${printed(error)}`);
+        throw error;
+      }
+      if (userId === this.currentUserId) {
+        this.config = defaultAppConfig();
+        print("ConfigManager: 当前用户配置已重置为默认值");
+      }
+      print(() => `ConfigManager: 用户配置清理完成 - ${key}`);
+    });
+  }
+
+  onConfigChange(listener: (event: ConfigChangeEvent) => void) {
+    return this.changes.add(listener);
+  }
+
+  watchConfigDomain<D extends ConfigDomain>(domain: D, listener: (event: ConfigChangeEvent<D>) => void) {
+    return this.changes.add((event) => {
+      if (event.domain === domain) listener(event as unknown as ConfigChangeEvent<D>);
+    });
+  }
+
+  /** Loads the configuration of another user when one signs in. Signing out keeps the last user's. */
+  followUser(state: SignInState) {
+    if (state.status === "unauthenticated") return;
+    const userId = state.userProfile?.userId;
+    void this.inTurn(async () => {
+      if (userId === this.currentUserId) return;
+      print(() => `ConfigManager: 用户变化，重新加载配置 - 从 ${printed(this.currentUserId)} 到 ${printed(userId)}`);
+      const before = this.config;
+      this.setUser(userId);
+      await this.load();
+      this.tellUserSwitch(before);
+    });
+  }
+
+  private requireInitialized() {
+    if (!this.isInitialized) throw new Error("ConfigManager未初始化，请先调用initialize()");
+  }
+
+  private inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const turn = this.queue.then(work);
+    this.queue = turn.catch(() => {});
+    return turn;
+  }
+
+  private setUser(userId: string | undefined) {
+    if (userId === undefined) delete this.currentUserId;
+    else this.currentUserId = userId;
+  }
+
+  private detectUser() {
+    try {
+      const states = this.authStates();
+      states.onAuthState((state) => this.followUser(state));
+      const state = states.currentState;
+      if (state?.status === "authenticated") {
+        this.setUser(state.userProfile?.userId);
+        print(() => `ConfigManager: 检测到已登录用户 - ${printed(this.currentUserId)}`);
+      } else {
+        this.setUser(undefined);
+        print("ConfigManager: 未检测到登录用户，使用默认配置");
+      }
+    } catch (error) {
+      print(() => `ConfigManager: 获取当前用户失败: ${printed(error)}`);
+      this.setUser(undefined);
+    }
+  }
+
+  private async load() {
+    const key = storageKey(this.currentUserId);
+    let text: string | undefined;
+    try {
+      text = await this.store.getText(key);
+      this.isUnread = false;
+    } catch (error) {
+      print(() => `ConfigManager: 加载配置失败，使用默认配置: ${printed(error)}`);
+      this.isUnread = true;
+      this.config = defaultAppConfig();
+      return;
+    }
+    if (text === undefined) {
+      print(() => `ConfigManager: 用户无配置，使用默认配置 - ${key}`);
+      await this.useDefaults();
+      return;
+    }
+    try {
+      print(() => `ConfigManager: 加载用户配置 - ${key}`);
+      this.config = appConfigFromJson(JSON.parse(text));
+      print("ConfigManager: 用户配置加载成功");
+      const invalid = invalidConfigDomains(this.config);
+      print(() => `ConfigManager: 配置有效性检查: ${invalid.length === 0}`);
+      if (invalid.length > 0) print(() => `ConfigManager: 警告 - 以下配置域无效: ${printed(invalid)}`);
+    } catch (error) {
+      print(() => `ConfigManager: 加载配置失败，使用默认配置: ${printed(error)}`);
+      await this.useDefaults();
+    }
+  }
+
+  private async useDefaults() {
+    this.config = defaultAppConfig();
+    await this.save().catch((error: unknown) => print(() => `ConfigManager: 保存默认配置失败: ${printed(error)}`));
+  }
+
+  private async save() {
+    const key = storageKey(this.currentUserId);
+    try {
+      await this.store.set(key, JSON.stringify(appConfigToJson(this.config)));
+      print(() => `ConfigManager: 配置已保存 - ${key}`);
+    } catch (error) {
+      print(() => `ConfigManager: 保存配置失败: ${printed(error)}`);
+      throw error;
+    }
+  }
+
+  private tell<D extends ConfigDomain>(event: ConfigChangeEvent<D>) {
+    this.changes.tell(event as unknown as ConfigChangeEvent);
+  }
+
+  private tellUserSwitch(before: AppConfig) {
+    print("ConfigManager: 开始发送用户切换配置变更通知...");
+    for (const domain of domainsToldOnUserSwitch) {
+      if (isSameRecord(domain, before[domain], this.config[domain])) {
+        print(() => `ConfigManager: 域 ${domain} 配置无变化，跳过通知`);
+        continue;
+      }
+      this.tell({
+        domain,
+        oldConfig: before[domain],
+        newConfig: this.config[domain],
+        timestamp: new Date(),
+        changeType: "userSwitch",
+      });
+      print(() => `ConfigManager: 已通知域 ${domain} 配置变更（用户切换）`);
+    }
+    print("ConfigManager: 用户切换配置变更通知发送完成");
+  }
+}
+
+function storageKey(userId: string | undefined) {
+  return userId ? `app_config_${userId}` : "app_config_default";
+}
+
+function isSameRecord<D extends ConfigDomain>(domain: D, one: ConfigDomains[D], other: ConfigDomains[D]) {
+  return JSON.stringify(domainToJson(domain, one)) === JSON.stringify(domainToJson(domain, other));
+}
+
+/** The name of the record that a value has the fields of. */
+function recordNameOf(record: object) {
+  const form = Object.values(configDomains).find(({ defaults }) => Object.keys(defaults).every((key) => key in record));
+  return form?.recordName ?? record.constructor.name;
+}
+
+function checkRecord(domain: ConfigDomain, record: object) {
+  if (!Object.hasOwn(configDomains, domain)) throw new TypeError(`未知的配置域: ${domain}`);
+  const expected = configDomains[domain].recordName;
+  const actual = recordNameOf(record);
+  if (!writableDomains.includes(domain) || actual !== expected) {
+    throw new TypeError(`配置类型不匹配: 期望 ${expected}，实际 ${actual}`);
+  }
+}

@@ -1,0 +1,38 @@
+import type { HttpClient } from "../cloud/http-client.ts";
+import { print } from "../print.ts";
+import { printed } from "../printed-form.ts";
+import type { AppEventBusService } from "./app-event-bus-service.ts";
+import type { DomainEvent } from "./app-event.ts";
+
+const pauseBetweenUploads = 1000;
+
+/** Sends what the user did to the cloud service, one event after the other. One that can't be sent is dropped. */
+export class DomainEventUploadService {
+  private isStarted = false;
+  private queue: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly bus: AppEventBusService,
+    private readonly http: HttpClient,
+  ) {}
+
+  start() {
+    if (this.isStarted) {
+      print("DomainEventUploadService: 已启动，跳过重复 start");
+      return;
+    }
+    this.isStarted = true;
+    this.bus.eventsOfType("domain", (event) => {
+      this.queue = this.queue
+        .then(() => this.upload(event))
+        .catch((error: unknown) => print(() => `DomainEventUploadService: 上报失败 ${event.name}: ${printed(error)}`))
+        .then(() => new Promise((resolve) => setTimeout(resolve, pauseBetweenUploads)));
+    });
+    print("DomainEventUploadService: 已启动 DomainEvent 订阅");
+  }
+
+  private async upload({ id, name, data, timestamp }: DomainEvent) {
+    const body = { event_id: id, event_type: name, event_payload: JSON.stringify(data), created_at: timestamp };
+    await this.http.post("v1/eventbus/events", body, { client: "shortTime" });
+  }
+}

@@ -1,0 +1,171 @@
+import { MissingPluginError, type Channels } from "../../platform/channels.ts";
+import type { AuthStates } from "../auth-states.ts";
+import { print } from "../print.ts";
+import { printed } from "../printed-form.ts";
+import type { UserSpeech } from "../user-speech.ts";
+import type { AppRouteRegistry } from "./app-route-registry.ts";
+import { printAppRouteTarget, type AppRouteTarget } from "./app-route-target.ts";
+import { parseDeepLink, readQuickAction, type OutsideEntry } from "./outside-entries.ts";
+
+/** Shows the pages that routes lead to. */
+export interface AppRouteDelegate {
+  /** `onArrived` is called once the target is before the user; never when another one took its place. */
+  navigateTo(target: AppRouteTarget, onArrived: () => void): void;
+}
+
+const channel = "com.kestrova.app/deep_link";
+/** A screen reader first says what it has landed on. */
+const arrivalDelay = 800;
+
+const describe = ({ intentAlias, actionId, params }: OutsideEntry) =>
+  `${intentAlias}, actionId: ${printed(actionId)}, params: ${printed(params)}`;
+
+/** Every way into a screen from outside its tab. What can't be taken yet is kept, one of each kind. */
+export class AppRouteService {
+  private delegate: AppRouteDelegate | undefined;
+  private pendingTarget: AppRouteTarget | undefined;
+  private pendingQuickAction: OutsideEntry | undefined;
+  private pendingDeepLink: string | undefined;
+  private arrival: { timer?: ReturnType<typeof setTimeout> } = {};
+
+  constructor(
+    private readonly registry: AppRouteRegistry,
+    private readonly channels: Channels,
+    private readonly authStates: AuthStates,
+    private readonly speech: UserSpeech,
+  ) {}
+
+  async init() {
+    this.channels.handle(channel, (method, args) => {
+      if (method === "onDeepLink" && typeof args === "string") this.handleDeepLink(args);
+      if (method === "onQuickAction") {
+        const action = readQuickAction(args);
+        if (action) this.handleQuickAction(action);
+      }
+    });
+    print("AppRouteService: 已初始化 MethodChannel 监听");
+    try {
+      await this.openWhatStartedTheApp();
+    } catch (error) {
+      if (!(error instanceof MissingPluginError)) throw error;
+      print("AppRouteService: MethodChannel 未就绪（Phase 1 预期行为）");
+    }
+  }
+
+  private async openWhatStartedTheApp() {
+    const link = await this.channels.invoke(channel, "getPendingDeepLink");
+    if (typeof link === "string") {
+      print(() => `AppRouteService: 冷启动 pending DeepLink: ${link}`);
+      this.handleDeepLink(link);
+      return;
+    }
+    const action = readQuickAction(await this.channels.invoke(channel, "getPendingQuickAction"));
+    if (!action) return;
+    print(() => `AppRouteService: 冷启动 pending QuickAction: ${describe(action)}`);
+    this.handleQuickAction(action);
+  }
+
+  setDelegate(delegate: AppRouteDelegate | undefined) {
+    this.delegate = delegate;
+    print(() => `AppRouteService: delegate ${delegate ? "已设置" : "已清除"}`);
+    if (!delegate) clearTimeout(this.arrival.timer);
+    else if (this.pendingTarget) {
+      print("AppRouteService: 处理 pending target");
+      this.dispatchPendingTarget();
+    }
+  }
+
+  handleQuickAction(action: OutsideEntry) {
+    print(() => `AppRouteService: 收到 QuickAction: ${describe(action)}`);
+    const target = this.registry.resolve(action.intentAlias, action.actionId, action.params);
+    if (target) return this.dispatch(target);
+    print(
+      () =>
+        `AppRouteService: intentAlias 未注册，保存为 pending raw: ${action.intentAlias}, actionId: ${printed(action.actionId)}`,
+    );
+    this.pendingQuickAction = action;
+  }
+
+  handleDeepLink(link: string) {
+    print(() => `AppRouteService: 收到 DeepLink: ${link}`);
+    const intent = parseDeepLink(link);
+    if (!intent) {
+      print(() => `AppRouteService: DeepLink 解析失败: ${link}`);
+      return;
+    }
+    const target = this.registry.resolve(intent.intentAlias, intent.actionId, intent.params);
+    if (target) return this.dispatch(target);
+    print(() => `AppRouteService: DeepLink intentAlias 未注册，保存为 pending raw: ${link}`);
+    this.pendingDeepLink = link;
+  }
+
+  /** For shortcuts inside the app, whose targets must be complete. */
+  validateAndDispatch(target: AppRouteTarget) {
+    const { valid, reason } = this.registry.validate(target);
+    if (valid) this.dispatch(target);
+    else print(() => `AppRouteService: 路由校验失败 - ${reason}`);
+  }
+
+  dispatch(target: AppRouteTarget) {
+    const { delegate } = this;
+    if (!delegate) {
+      print(() => `AppRouteService: delegate 未设置，缓存 pending target: ${printAppRouteTarget(target)}`);
+      this.pendingTarget = target;
+      return;
+    }
+    if (!this.isAppReady()) {
+      print(() => `AppRouteService: App 未就绪，缓存 pending target: ${printAppRouteTarget(target)}`);
+      this.pendingTarget = target;
+      return;
+    }
+    print(() => `AppRouteService: 分发导航目标: ${printAppRouteTarget(target)}`);
+    // Only the newest target is told: an earlier one is no longer what the user has before them.
+    clearTimeout(this.arrival.timer);
+    const arrival: typeof this.arrival = (this.arrival = {});
+    const dispatchedAt = Date.now();
+    delegate.navigateTo(target, () => {
+      const label = target.actionId === undefined ? this.registry.labelOf(target.segments) : undefined;
+      if (label === undefined || arrival !== this.arrival) return;
+      const wait = Math.max(0, arrivalDelay - (Date.now() - dispatchedAt));
+      arrival.timer = setTimeout(() => void this.tellArrival(label), wait);
+    });
+  }
+
+  /** Once the main screen stands. */
+  retryPending() {
+    const { pendingQuickAction: action, pendingDeepLink: link } = this;
+    if (action) {
+      print(() => `AppRouteService: App 已就绪，重试 pending QuickAction: ${describe(action)}`);
+      this.pendingQuickAction = undefined;
+      this.handleQuickAction(action);
+    } else if (link !== undefined) {
+      print(() => `AppRouteService: App 已就绪，重试 pending DeepLink: ${link}`);
+      this.pendingDeepLink = undefined;
+      this.handleDeepLink(link);
+    } else if (this.pendingTarget) {
+      print("AppRouteService: App 已就绪，处理 pending target");
+      this.dispatchPendingTarget();
+    }
+  }
+
+  private dispatchPendingTarget() {
+    const target = this.pendingTarget!;
+    this.pendingTarget = undefined;
+    this.dispatch(target);
+  }
+
+  private isAppReady() {
+    const isReady = this.authStates.currentState?.status === "authenticated";
+    print(isReady ? "MainScreen: 应用已就绪" : "MainScreen: 应用未就绪 - 未登录");
+    return isReady;
+  }
+
+  private async tellArrival(label: string) {
+    try {
+      await this.speech.speakText(`已打开${label}`);
+      print(() => `AppRouteService: 播报到达提示: 已打开${label}`);
+    } catch (error) {
+      print(() => `AppRouteService: 播报到达提示失败: ${printed(error)}`);
+    }
+  }
+}

@@ -1,0 +1,48 @@
+import { printed } from "../printed-form.ts";
+
+/** What a link or a launcher action asks for, before anybody knows which route that is. */
+export type OutsideEntry = {
+  readonly intentAlias: string;
+  readonly actionId?: string | undefined;
+  readonly params: Readonly<Record<string, string>>;
+};
+
+const aliasesByHost = new Map([
+  ["lookout", "capture_photo"],
+  ["auto-explore", "auto_explore"],
+  ["manual-explore", "manual_explore"],
+  ["document", "scan_document"],
+  ["text", "scan_text"],
+  ["chat", "open_chat"],
+  ["settings", "open_settings"],
+  ["navigation", "open_navigation"],
+  ["scan-card", "scan_card"],
+  ["recognize-latest-photo", "recognize_latest_photo"],
+  ["recognize-album-photo", "recognize_album_photo"],
+]);
+
+export function parseDeepLink(link: string): OutsideEntry | undefined {
+  if (!URL.canParse(link)) return undefined;
+  const { protocol, hostname, searchParams } = new URL(link);
+  const intentAlias = aliasesByHost.get(hostname.toLowerCase());
+  if (protocol !== "kestrova:" || intentAlias === undefined) return undefined;
+  return { intentAlias, actionId: searchParams.get("action") ?? undefined, params: Object.fromEntries(searchParams) };
+}
+
+/** The native side hands over a map, or only the alias. */
+export function readQuickAction(value: unknown): OutsideEntry | undefined {
+  if (typeof value === "string") return { intentAlias: value, params: {} };
+  if (!isMap(value) || typeof value["intentName"] !== "string") return undefined;
+  const { intentName, actionId, params } = value;
+  return {
+    intentAlias: intentName,
+    actionId: typeof actionId === "string" ? actionId : undefined,
+    params: isMap(params)
+      ? Object.fromEntries(Object.entries(params).map(([name, parameter]) => [name, printed(parameter)]))
+      : {},
+  };
+}
+
+function isMap(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

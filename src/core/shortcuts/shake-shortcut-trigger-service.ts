@@ -1,0 +1,53 @@
+import type { MotionSensors } from "../../platform/motion-sensors.ts";
+import type { AppEventBusService } from "../events/app-event-bus-service.ts";
+import { print } from "../print.ts";
+import { printed } from "../printed-form.ts";
+import { watchForeground } from "./foreground-watch.ts";
+import { ShakeDetector } from "./shake-detector.ts";
+import type { ShortcutManager } from "./shortcut-manager.ts";
+
+const pauseBetweenShakes = 2000;
+
+/** Makes a shake of the phone a shortcut while the app is in the foreground. */
+export class ShakeShortcutTriggerService {
+  private isRegistered = false;
+  private enabled = false;
+  private detector: ShakeDetector | undefined;
+  private lastShake: number | undefined;
+
+  constructor(
+    private readonly manager: ShortcutManager,
+    private readonly bus: AppEventBusService,
+    private readonly sensors: MotionSensors,
+  ) {}
+
+  start() {
+    if (!this.isRegistered) {
+      this.isRegistered = true;
+      watchForeground(this.bus, "ShakeShortcutTriggerService", (isInForeground) => this.enable(isInForeground));
+    }
+    this.enable(true);
+  }
+
+  private enable(enabled: boolean) {
+    this.enabled = enabled;
+    if (enabled === Boolean(this.detector)) return;
+    if (enabled) {
+      this.detector = new ShakeDetector(this.sensors, this.shaken);
+      print("ShakeShortcutTriggerService: 启动传感器");
+    } else {
+      this.detector?.stop();
+      this.detector = undefined;
+      print("ShakeShortcutTriggerService: 停止传感器");
+    }
+  }
+
+  private shaken = () => {
+    const now = Date.now();
+    if (!this.enabled || (this.lastShake !== undefined && now - this.lastShake < pauseBetweenShakes)) return;
+    this.lastShake = now;
+    this.manager
+      .dispatch({ trigger: "shake" })
+      .catch((error: unknown) => print(() => `ShakeShortcutTriggerService: 处理 shake 事件失败: ${printed(error)}`));
+  };
+}

@@ -1,0 +1,131 @@
+import { MissingPluginError, type Channels } from "../../platform/channels.ts";
+import type { AppEventBusService } from "../events/app-event-bus-service.ts";
+import { print } from "../print.ts";
+import { printed } from "../printed-form.ts";
+import { watchForeground } from "./foreground-watch.ts";
+import type { ShortcutManager } from "./shortcut-manager.ts";
+import type { ShortcutRegistry, ShortcutTrigger } from "./shortcut-registry.ts";
+
+type ConsumePolicy = { readonly consumeVolumeUp: boolean; readonly consumeVolumeDown: boolean };
+
+const triggers = new Map<unknown, ShortcutTrigger>([
+  ["up", "volumeUp"],
+  ["down", "volumeDown"],
+]);
+/** The press that woke the phone must not take a photo. */
+const resumeGuard = 800;
+
+/** Makes the volume keys shortcuts while somebody wants them, and leaves them to the volume otherwise. */
+export class VolumeShortcutTriggerService {
+  private isStarted = false;
+  private enabled = false;
+  private stopListening: (() => void) | undefined;
+  private resumedAt = 0;
+  private resumeGuardUntil = 0;
+  private sentPolicy: ConsumePolicy | undefined;
+  private syncing = false;
+  private resyncRequested = false;
+
+  constructor(
+    private readonly manager: ShortcutManager,
+    private readonly registry: ShortcutRegistry,
+    private readonly bus: AppEventBusService,
+    private readonly channels: Channels,
+  ) {}
+
+  async start() {
+    if (this.isStarted) return;
+    this.isStarted = true;
+    watchForeground(this.bus, "VolumeShortcutTriggerService", (isInForeground) => {
+      this.enabled = isInForeground;
+      if (isInForeground) {
+        this.resumedAt = Date.now();
+        this.resumeGuardUntil = this.resumedAt + resumeGuard;
+      }
+      return this.sync();
+    });
+    this.registry.addChangeListener((trigger) => {
+      if (trigger !== "shake") void this.sync();
+    });
+    this.enabled = true;
+    await this.sync();
+  }
+
+  /** Brings the native side in line with what is wanted now. Changes that come meanwhile make one more pass. */
+  private async sync() {
+    this.resyncRequested = true;
+    if (this.syncing) return;
+    this.syncing = true;
+    try {
+      while (this.resyncRequested) {
+        this.resyncRequested = false;
+        const policy: ConsumePolicy = {
+          consumeVolumeUp: !this.registry.hasNoHandler("volumeUp"),
+          consumeVolumeDown: !this.registry.hasNoHandler("volumeDown"),
+        };
+        const shouldListen = this.enabled && (policy.consumeVolumeUp || policy.consumeVolumeDown);
+        await this.sendPolicy(policy);
+        this.listen(shouldListen);
+      }
+    } finally {
+      this.syncing = false;
+    }
+  }
+
+  private async sendPolicy(policy: ConsumePolicy) {
+    const sent = this.sentPolicy;
+    if (sent?.consumeVolumeUp === policy.consumeVolumeUp && sent.consumeVolumeDown === policy.consumeVolumeDown) return;
+    // What the native side holds is unknown until it has answered.
+    this.sentPolicy = undefined;
+    try {
+      await this.channels.invoke("com.kestrova.app/volume_key_control", "setConsumeSystemVolumeKeys", policy);
+      this.sentPolicy = policy;
+    } catch (error) {
+      if (error instanceof MissingPluginError) return;
+      print(() => `VolumeShortcutTriggerService: set consume policy failed: ${printed(error)}`);
+    }
+  }
+
+  private listen(shouldListen: boolean) {
+    if (shouldListen === Boolean(this.stopListening)) return;
+    if (!shouldListen) {
+      this.stopListening?.();
+      this.stopListening = undefined;
+      print("VolumeShortcutTriggerService: 停止监听");
+      return;
+    }
+    this.stopListening = this.channels.listen("com.kestrova.app/volume_key_events", this.hear, (error) =>
+      print(() => `VolumeShortcutTriggerService: listen failed: ${printed(error)}`),
+    );
+    print("VolumeShortcutTriggerService: 启动监听");
+  }
+
+  private hear = (event: unknown) => {
+    if (!this.enabled) return;
+    const now = Date.now();
+    if (now < this.resumeGuardUntil) {
+      print(
+        () =>
+          `VolumeShortcutTriggerService: drop event during resume guard window, now=${now}, until=${this.resumeGuardUntil}`,
+      );
+      return;
+    }
+    const { type, timestamp } = (typeof event === "object" && event !== null ? event : {}) as Record<string, unknown>;
+    const trigger = triggers.get(type);
+    if (!trigger) {
+      print(() => `VolumeShortcutTriggerService: unknown key type: ${printed(type)}`);
+      return;
+    }
+    const time = typeof timestamp === "number" ? Math.trunc(timestamp) : now;
+    if (time < this.resumedAt) {
+      print(
+        () =>
+          `VolumeShortcutTriggerService: drop stale event type=${printed(type)} at=${time} resumedAt=${this.resumedAt}`,
+      );
+      return;
+    }
+    this.manager
+      .dispatch({ trigger })
+      .catch((error: unknown) => print(() => `VolumeShortcutTriggerService: dispatch failed: ${printed(error)}`));
+  };
+}

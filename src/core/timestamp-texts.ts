@@ -1,0 +1,49 @@
+import { print } from "./print.ts";
+
+type Span = "today" | "yesterday" | "thisYear" | "otherYear";
+
+const spanNames: Record<Span, string> = {
+  today: "今天",
+  yesterday: "昨天",
+  thisYear: "今年",
+  otherYear: "其他年份",
+};
+const day = 24 * 60 * 60 * 1000;
+const twoDigits = (value: number) => String(value).padStart(2, "0");
+
+function spanOf(time: Date, now: Date): Span {
+  const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate());
+  if (time.toDateString() === midnight.toDateString()) return "today";
+  if (time.toDateString() === new Date(midnight.getTime() - day).toDateString()) return "yesterday";
+  return time.getFullYear() === now.getFullYear() ? "thisYear" : "otherYear";
+}
+
+/** Short, for the eye: "09:05", "昨天 09:05", "03-07 09:05", "2023 03-07 09:05". */
+export function visibleTimestampText(time: Date, now = new Date()) {
+  const clock = `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;
+  const date = `${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())}`;
+  const span = spanOf(time, now);
+  const text = {
+    today: clock,
+    yesterday: `昨天 ${clock}`,
+    thisYear: `${date} ${clock}`,
+    otherYear: `${time.getFullYear()} ${date} ${clock}`,
+  }[span];
+  print(() => `TimestampWidget: ${spanNames[span]}显示: ${text}`);
+  return text;
+}
+
+/** In words, for the ear: "9点05分", "昨天 9点05分", "3月7日 9点05分", "2023年3月7日 9点05分". */
+export function accessibleTimestampText(time: Date, now = new Date()) {
+  const clock = `${time.getHours()}点${twoDigits(time.getMinutes())}分`;
+  const date = `${time.getMonth() + 1}月${time.getDate()}日`;
+  const span = spanOf(time, now);
+  const text = {
+    today: clock,
+    yesterday: `昨天 ${clock}`,
+    thisYear: `${date} ${clock}`,
+    otherYear: `${time.getFullYear()}年${date} ${clock}`,
+  }[span];
+  print(() => `TimestampWidget: ${spanNames[span]}无障碍显示: ${text}`);
+  return text;
+}

@@ -1,0 +1,47 @@
+import type { Assets } from "../platform/assets.ts";
+import { print } from "./print.ts";
+import { setTranslations, type TranslationTable } from "./translations.ts";
+
+const supportedLanguages: Readonly<Record<string, string>> = { zh: "中文" };
+
+/** Loads the table of texts for the device's language. */
+export class TranslationService {
+  language = "";
+
+  constructor(
+    private readonly assets: Assets,
+    private readonly readLanguage: () => string,
+  ) {}
+
+  async reload() {
+    this.language = this.deviceLanguageCode();
+    await this.loadLanguage(this.supportedLanguageOrDefault());
+  }
+
+  deviceLanguageCode() {
+    try {
+      return new Intl.Locale(this.readLanguage()).language;
+    } catch {
+      return "zh";
+    }
+  }
+
+  supportedLanguageOrDefault() {
+    return Object.hasOwn(supportedLanguages, this.language) ? this.language : "zh";
+  }
+
+  async loadLanguage(code: string) {
+    const table = (await this.read(code)) ?? (await this.read("zh"));
+    if (!table) print("警告：无法加载任何语言文件，使用空翻译映射");
+    setTranslations(table ?? {});
+  }
+
+  private async read(code: string): Promise<TranslationTable | undefined> {
+    try {
+      const table: unknown = JSON.parse(await this.assets.text(`assets/translations/${code}.json`));
+      return table && typeof table === "object" && !Array.isArray(table) ? (table as TranslationTable) : undefined;
+    } catch {
+      return undefined;
+    }
+  }
+}

@@ -1,0 +1,2 @@
+/** Asks the cloud service for places and routes. */
+export class NavigationApiService {}

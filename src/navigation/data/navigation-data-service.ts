@@ -1,0 +1,2 @@
+/** Keeps the user's favourite places and searches. */
+export class NavigationDataService {}

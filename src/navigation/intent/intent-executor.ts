@@ -1,0 +1,65 @@
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import {
+  describeVoiceIntent,
+  intentFailed,
+  intentSucceeded,
+  journeyTypeOf,
+  type IntentExecutionResult,
+  type VoiceIntent,
+} from "./voice-intent.ts";
+
+/** Where the user is, with the address when it is known. */
+export interface LocationSource {
+  getOnceLocation(): Promise<{ readonly address: string } | undefined>;
+}
+
+/** Says by itself where the user is; a search or a way goes back to the screen that asked. */
+export class IntentExecutor {
+  private address: string | undefined;
+
+  constructor(
+    private readonly voice: NavigationTtsHelper,
+    private readonly map: LocationSource,
+  ) {}
+
+  /** Never fails: whatever is missing is said aloud. */
+  async executeIntent(intent: VoiceIntent): Promise<IntentExecutionResult> {
+    print(() => `IntentExecutor: 执行意图 - ${describeVoiceIntent(intent)}`);
+    const { keyword, destination, origin } = intent.params;
+    if (intent.type === "myLocation") return this.answerCurrentLocation();
+    if (intent.type === "search") {
+      return keyword ? intentSucceeded("executeSearch", { keyword }) : this.ask("请告诉我您要搜索什么");
+    }
+    if (!destination) return this.ask("请告诉我您要去哪里");
+    return intentSucceeded("navigateToPoiDetail", {
+      destination,
+      ...(origin && { origin }),
+      journey_type: journeyTypeOf(intent),
+    });
+  }
+
+  private async ask(question: string) {
+    await this.voice.speakNavigationText(question);
+    return intentFailed;
+  }
+
+  private async answerCurrentLocation() {
+    try {
+      this.address ||= (await this.map.getOnceLocation())?.address;
+    } catch (error) {
+      print(() => `IntentExecutor: 获取位置失败 - ${printed(error)}`);
+    }
+    if (!this.address) return this.ask("无法获取当前位置");
+    await this.voice.speakNavigationText(`您当前在${simplifyAddress(this.address)}`);
+    return intentSucceeded();
+  }
+}
+
+/** Without the province and the city, which the user knows. */
+export const simplifyAddress = (address: string) =>
+  address
+    .replace(/^[^省市]+省/, "")
+    .replace(/^[^市]+市/, "")
+    .trim();

@@ -1,0 +1,115 @@
+import { Listeners } from "../listeners.ts";
+import type { LifecycleState, System } from "../system.ts";
+
+/** The page as an app: its visibility is the app's life, and its history the back key. */
+export class BrowserSystem implements System {
+  lifecycleState: LifecycleState = "resumed";
+  private lifecycle = new Listeners<LifecycleState>();
+  private windowChanges = new Listeners<void>();
+  private backListeners: (() => void)[] = [];
+  private wakeLock?: WakeLockSentinel | undefined;
+  private wantsScreenOn = false;
+
+  constructor() {
+    document.addEventListener("visibilitychange", () =>
+      document.hidden ? this.leaveForeground() : this.enterForeground(),
+    );
+    addEventListener("pagehide", () => this.changeLifecycle("detached"));
+    addEventListener("popstate", this.popped);
+    visualViewport?.addEventListener("resize", () => this.windowChanges.tell());
+  }
+
+  protected leaveForeground() {
+    for (const state of ["inactive", "hidden", "paused"] as const) this.changeLifecycle(state);
+  }
+
+  protected enterForeground() {
+    for (const state of ["hidden", "inactive", "resumed"] as const) this.changeLifecycle(state);
+    // The browser drops the lock when the page is hidden.
+    if (this.wantsScreenOn) this.keepScreenOn(true).catch(() => {});
+  }
+
+  private changeLifecycle(state: LifecycleState) {
+    if (state === this.lifecycleState) return;
+    this.lifecycleState = state;
+    this.lifecycle.tell(state);
+  }
+
+  onLifecycleChange(listener: (state: LifecycleState) => void) {
+    return this.lifecycle.add(listener);
+  }
+
+  get window() {
+    const visible = visualViewport ? visualViewport.height * visualViewport.scale : innerHeight;
+    // A few pixels come and go with the browser's own bars.
+    const covered = innerHeight - visible;
+    return { bottomInset: covered > 80 ? covered * devicePixelRatio : 0, devicePixelRatio };
+  }
+
+  onWindowChange(listener: () => void) {
+    return this.windowChanges.add(listener);
+  }
+
+  hideKeyboard() {
+    if (document.activeElement instanceof HTMLElement && document.activeElement.matches("input, textarea")) {
+      document.activeElement.blur();
+    }
+  }
+
+  async setPortraitOrientation() {
+    // Only an installed or full-screen page may hold the screen upright.
+    await (screen.orientation as { lock?: (orientation: string) => Promise<void> })
+      .lock?.("portrait-primary")
+      .catch(() => {});
+  }
+
+  onBack(listener: () => void) {
+    this.backListeners.push(listener);
+    this.guardHistory();
+    return () => void this.backListeners.splice(this.backListeners.lastIndexOf(listener), 1);
+  }
+
+  /** One entry of the history lies before the app's own, so that "back" comes to the app first. */
+  private guardHistory() {
+    if (history.state !== "app") history.pushState("app", "");
+  }
+
+  private popped = () => {
+    this.guardHistory();
+    this.back();
+  };
+
+  protected back() {
+    this.backListeners.at(-1)?.();
+  }
+
+  async exit() {
+    close(); // works only where a script opened the page
+    location.replace("/left.html");
+  }
+
+  languageCode() {
+    return navigator.language;
+  }
+
+  /** People set larger texts in the browser; it shows in the size of an unstyled text. */
+  textScale() {
+    const probe = document.createElement("span");
+    probe.style.cssText = "position: absolute; font-size: medium; visibility: hidden";
+    document.body.append(probe);
+    const size = parseFloat(getComputedStyle(probe).fontSize);
+    probe.remove();
+    return size / 16;
+  }
+
+  onTextScaleChange(listener: () => void) {
+    addEventListener("resize", listener);
+    return () => removeEventListener("resize", listener);
+  }
+
+  async keepScreenOn(on: boolean) {
+    this.wantsScreenOn = on;
+    await this.wakeLock?.release();
+    this.wakeLock = on ? await navigator.wakeLock.request("screen") : undefined;
+  }
+}

@@ -1,0 +1,265 @@
+import type {
+  CameraCharacteristic,
+  CameraRange,
+  CaptureRequestOptions,
+  FlashMode,
+  FrameEvent,
+  NativeCamera,
+  OpenCamera,
+  PhotoArguments,
+  PictureSize,
+} from "../../camera.ts";
+import { yuv420FormatCode } from "../../camera.ts";
+import { PlatformError } from "../../channels.ts";
+import { Listeners } from "../../listeners.ts";
+import { withTimeLimit } from "../../time-limit.ts";
+import { stopTracks } from "./camera-media.ts";
+import { i420Planes } from "./i420.ts";
+import { watchTrack } from "./live-pictures.ts";
+import type { PictureWork } from "./picture-work.ts";
+import type { LivePicture } from "./picture.worker.ts";
+import { portraitSize } from "./portrait-crop.ts";
+
+/** No browser tells the lens's opening: most phones' main cameras have about this one. */
+const usualAperture = 1.8;
+const nanosecondsPerTimeUnit = 100_000;
+const firstPictureLimit = 8000;
+const photoLimit = 6000;
+const frameLimit = 2000;
+
+const clamp = (value: number, { min, max }: CameraRange) => Math.min(Math.max(value, min), max);
+
+/** One camera's track, with its settings as constraints. */
+export class BrowserCamera implements OpenCamera, NativeCamera {
+  readonly deviceOrientation = "portraitUp";
+  readonly native = this;
+  private readonly track: MediaStreamVideoTrack;
+  private readonly lost = new Listeners<void>();
+  private readonly watch: ReturnType<typeof setInterval>;
+  /** All of them are sent each time: the track forgets what a call leaves out. */
+  private settings: CameraSettings = {};
+  private flashMode: FlashMode = "auto";
+  private imageCapture?: ImageCapture;
+
+  static async open(stream: MediaStream, work: PictureWork) {
+    try {
+      return new BrowserCamera(stream, work, await withTimeLimit(shownSize(stream), firstPictureLimit, "The camera"));
+    } catch (error) {
+      stopTracks(stream);
+      throw error;
+    }
+  }
+
+  private constructor(
+    private readonly stream: MediaStream,
+    private readonly work: PictureWork,
+    private readonly shown: PictureSize,
+  ) {
+    this.track = stream.getVideoTracks()[0]!;
+    // A track that the page itself stops says nothing.
+    this.watch = setInterval(() => this.track.readyState === "ended" && this.lose(), 500);
+    this.track.onended = () => this.lose();
+  }
+
+  private lose() {
+    clearInterval(this.watch);
+    this.track.onended = null;
+    this.lost.tell();
+  }
+
+  get previewSize() {
+    const { width, height } = portraitSize(this.shown);
+    return { width: Math.max(width, height), height: Math.min(width, height) };
+  }
+
+  get hasTorch() {
+    return this.capabilities.torch === true;
+  }
+
+  private get capabilities(): MediaTrackCapabilities {
+    return this.track.getCapabilities?.() ?? {};
+  }
+
+  onLost(listener: () => void) {
+    return this.lost.add(listener);
+  }
+
+  showIn(video: HTMLVideoElement) {
+    video.srcObject = this.stream;
+    video.play().catch(() => {}); // taken out again before it began
+    return () => {
+      if (video.srcObject === this.stream) video.srcObject = null;
+    };
+  }
+
+  async close() {
+    clearInterval(this.watch);
+    this.track.onended = null;
+    stopTracks(this.stream);
+  }
+
+  private async apply(change: CameraSettings) {
+    const settings = { ...this.settings, ...change };
+    await this.track.applyConstraints({ advanced: [settings] });
+    this.settings = settings;
+  }
+
+  /** Webcams count from any number: their smallest zoom is the ordinary picture. */
+  private get zoomUnit() {
+    return Math.max(1, this.capabilities.zoom?.min ?? 1);
+  }
+
+  async zoomRange() {
+    const { zoom } = this.capabilities;
+    return zoom ? { min: zoom.min / this.zoomUnit, max: zoom.max / this.zoomUnit } : { min: 1, max: 1 };
+  }
+
+  async setZoomLevel(level: number) {
+    const { zoom } = this.capabilities;
+    if (zoom) await this.apply({ zoom: clamp(level * this.zoomUnit, zoom) });
+  }
+
+  async exposureOffsetRange() {
+    return this.capabilities.exposureCompensation;
+  }
+
+  async setExposureOffset(offset: number) {
+    const range = this.capabilities.exposureCompensation;
+    if (!range) throw new PlatformError("setExposureOffsetFailed", "This camera has no exposure compensation");
+    const step = range.step || 1;
+    const exposureCompensation = clamp(Math.round(offset / step) * step, range);
+    await this.apply({ exposureCompensation });
+    return exposureCompensation;
+  }
+
+  async setAutoExposure() {
+    delete this.settings.iso;
+    delete this.settings.exposureTime;
+    if (this.capabilities.exposureMode?.includes("continuous")) await this.apply({ exposureMode: "continuous" });
+  }
+
+  async setAutoFocus() {
+    if (this.capabilities.focusMode?.includes("continuous")) await this.apply({ focusMode: "continuous" });
+  }
+
+  async setFlashMode(mode: FlashMode) {
+    const torch = mode === "torch";
+    if (torch && !this.hasTorch) throw new PlatformError("setFlashModeFailed", "This camera has no light");
+    if (torch !== (this.settings.torch ?? false)) await this.apply({ torch });
+    this.flashMode = mode;
+  }
+
+  /** The pictures are upright, however the phone is held. */
+  async lockCaptureOrientation() {}
+
+  async characteristic(key: CameraCharacteristic) {
+    const { iso, exposureTime } = this.capabilities;
+    if (key === "sensorInfoSensitivityRange") return iso && [iso.min, iso.max];
+    if (key === "sensorInfoExposureTimeRange") {
+      return exposureTime && [exposureTime.min, exposureTime.max].map((time) => time * nanosecondsPerTimeUnit);
+    }
+    return undefined;
+  }
+
+  async addCaptureRequestOptions(options: CaptureRequestOptions) {
+    if (options.controlVideoStabilizationMode) {
+      throw new PlatformError("unsupported", "This camera has no video stabilization");
+    }
+    const { iso, exposureTime } = this.capabilities;
+    const change: CameraSettings = {};
+    if (options.controlAeMode === 0) change.exposureMode = "manual";
+    if (options.sensorSensitivity !== undefined && iso) change.iso = clamp(options.sensorSensitivity, iso);
+    if (options.sensorExposureTime !== undefined && exposureTime) {
+      change.exposureTime = clamp(options.sensorExposureTime / nanosecondsPerTimeUnit, exposureTime);
+    }
+    try {
+      await this.apply(change);
+    } catch (error) {
+      throw new PlatformError((error as Error).name, (error as Error).message);
+    }
+  }
+
+  /** Of the latest frame; nothing that the camera doesn't tell. */
+  exposureInfo() {
+    const { iso, exposureTime } = this.track.getSettings();
+    const exposureTimeNs = exposureTime && Math.round(exposureTime * nanosecondsPerTimeUnit);
+    if (!iso && !exposureTimeNs) return undefined;
+    return { ...(iso && { iso }), ...(exposureTimeNs && { exposureTimeNs }), aperture: usualAperture };
+  }
+
+  /** At most two frames are in work: when the phone is slow, the rest is dropped and not queued. */
+  startFrames(send: (frame: FrameEvent) => void, fail: (error: unknown) => void) {
+    let inWork = 0;
+    let isStopped = false;
+    const convert = async (picture: LivePicture) => {
+      inWork++;
+      try {
+        const frame = await this.work.toI420(picture);
+        if (isStopped) return;
+        const { iso, exposureTimeNs } = this.exposureInfo() ?? {};
+        send({
+          format: yuv420FormatCode,
+          width: frame.width,
+          height: frame.height,
+          ...(iso && { sensorSensitivity: iso }),
+          ...(exposureTimeNs && { sensorExposureTime: exposureTimeNs }),
+          planes: i420Planes(frame),
+        });
+      } catch (error) {
+        if (!isStopped) fail(error);
+      } finally {
+        inWork--;
+      }
+    };
+    const stop = watchTrack(this.track, (picture) => (inWork < 2 ? void convert(picture) : picture.close()));
+    return () => {
+      isStopped = true;
+      stop();
+    };
+  }
+
+  async takePhoto(options: PhotoArguments): Promise<Blob> {
+    return this.work.toPhoto(await this.capture(), options);
+  }
+
+  /** The camera's own photo is sharper than its film; where it has none, the next frame serves. */
+  private async capture(): Promise<Blob | LivePicture> {
+    if ("ImageCapture" in globalThis) {
+      try {
+        this.imageCapture ??= new ImageCapture(this.track);
+        const { fillLightMode = [] } = await this.imageCapture.getPhotoCapabilities();
+        const wanted = ({ always: "flash", auto: "auto", off: "off", torch: "off" } as const)[this.flashMode];
+        const photo = this.imageCapture.takePhoto(fillLightMode.includes(wanted) ? { fillLightMode: wanted } : {});
+        return await withTimeLimit(photo, photoLimit, "The photo");
+      } catch {
+        // Told apart below: a camera that has gone gives no frame, either.
+      }
+    }
+    let stop = () => {};
+    const frame = new Promise<LivePicture>((resolve) => {
+      let isFirst = true;
+      stop = watchTrack(this.track, (picture) => {
+        if (isFirst) resolve(picture);
+        else picture.close();
+        isFirst = false;
+      });
+    });
+    return withTimeLimit(frame, frameLimit, "The camera's frame").finally(() => stop());
+  }
+}
+
+/** The size of the upright picture: the track's own settings may tell it before it was turned. */
+async function shownSize(stream: MediaStream): Promise<PictureSize> {
+  const video = document.createElement("video");
+  video.muted = true;
+  try {
+    await new Promise((resolve, reject) => {
+      video.onloadedmetadata = resolve;
+      video.onerror = () => reject(new PlatformError("CameraFailed", video.error?.message ?? "No picture"));
+      video.srcObject = stream;
+    });
+    return { width: video.videoWidth, height: video.videoHeight };
+  } finally {
+    video.srcObject = null;
+  }
+}

@@ -1,0 +1,49 @@
+import { onTestFinished, expect, test } from "vitest";
+import { DatabasesInUseError, type DatabaseFile } from "../../databases.ts";
+import { BrowserDatabases } from "./browser-databases.ts";
+
+const schema = ["CREATE TABLE notes (text TEXT UNIQUE)", "PRAGMA user_version = 1"];
+const file = (path: string): DatabaseFile => ({ path, schema });
+const notes = file("/documents/notes.db");
+const insert = (text: string) => ({ sql: "INSERT INTO notes VALUES (?)", values: [text] });
+
+function open(storage: string) {
+  const databases = new BrowserDatabases(storage);
+  onTestFinished(() => databases.stop());
+  const read = async (from: DatabaseFile) => {
+    const [result] = await databases.transact(from, [{ sql: "SELECT text FROM notes ORDER BY rowid" }]);
+    return result!.rows.map(({ text }) => text);
+  };
+  return { databases, read };
+}
+
+test("a second tab is told that the first has the databases, and gets them after it", async () => {
+  const storage = crypto.randomUUID();
+  const [first, second] = [open(storage), open(storage)];
+  await first.databases.transact(notes, [insert("one")]);
+  await expect(second.databases.transact(notes, [insert("two")])).rejects.toThrow(DatabasesInUseError);
+  expect(await first.read(notes)).toEqual(["one"]);
+  first.databases.stop();
+  await expect.poll(() => second.read(notes).catch(String)).toEqual(["one"]);
+});
+
+test("a transaction that fails leaves nothing behind and spoils none beside it", async () => {
+  const { databases, read } = open(crypto.randomUUID());
+  const results = await Promise.allSettled([
+    databases.transact(notes, [insert("opens")]),
+    databases.transact(notes, [insert("before")]),
+    databases.transact(notes, [insert("half"), insert("before")]),
+    databases.transact(notes, [insert("after")]),
+  ]);
+  expect(results.map(({ status }) => status)).toEqual(["fulfilled", "fulfilled", "rejected", "fulfilled"]);
+  expect(await read(notes)).toEqual(["opens", "before", "after"]);
+});
+
+test("more databases than the pool starts with, each by its very path", async () => {
+  const { databases, read } = open(crypto.randomUUID());
+  const files = ["a?b", "a#c", "%2e%2e", "用户", "a b", "f"].map((name) => file(`/documents/users/${name}/db`));
+  for (const each of files) await databases.transact(each, [insert(each.path)]);
+  for (const each of files) expect(await read(each)).toEqual([each.path]);
+  await databases.delete(files[0]!.path);
+  expect(await Promise.all(files.slice(0, 2).map(({ path }) => databases.exists(path)))).toEqual([false, true]);
+});

@@ -1,0 +1,88 @@
+import {
+  DatabasesInUseError,
+  type DatabaseFile,
+  type Databases,
+  type Statement,
+  type StatementResult,
+} from "../../databases.ts";
+import { withTimeLimit } from "../../time-limit.ts";
+import type { DatabaseAnswer, DatabaseOrder, DatabaseOrders } from "./database.worker.ts";
+
+type Waiting = { readonly order: DatabaseOrder; readonly answer: PromiseWithResolvers<unknown> };
+
+const answerLimit = 60_000;
+/** Many long texts at once would hold up the page. */
+const mostAtOnce = 25;
+
+/** Databases in the browser's private files, kept by a worker that starts with the first call. */
+export class BrowserDatabases implements Databases {
+  private worker: Worker | undefined;
+  private sent: readonly Waiting[] = [];
+  private unsent: Waiting[] = [];
+
+  constructor(private readonly storage: string) {}
+
+  transact(file: DatabaseFile, statements: readonly Statement[]) {
+    return this.order<StatementResult[]>({ type: "transact", file, statements });
+  }
+
+  close(path: string) {
+    return this.order<void>({ type: "close", path });
+  }
+
+  exists(path: string) {
+    return this.order<boolean>({ type: "exists", path });
+  }
+
+  delete(path: string) {
+    return this.order<void>({ type: "delete", path });
+  }
+
+  /** At once, in the middle of whatever is being written, as when the page ends. */
+  stop(reason = "The databases were stopped") {
+    this.worker?.terminate();
+    this.worker = undefined;
+    const unanswered = [...this.sent, ...this.unsent];
+    this.sent = [];
+    this.unsent = [];
+    for (const { answer } of unanswered) answer.reject(new Error(reason));
+  }
+
+  private order<T>(order: DatabaseOrder) {
+    const answer = Promise.withResolvers<unknown>();
+    this.unsent.push({ order, answer });
+    this.send();
+    return withTimeLimit(answer.promise as Promise<T>, answerLimit, `Database ${order.type}`);
+  }
+
+  private send() {
+    if (this.sent.length > 0 || this.unsent.length === 0) return;
+    this.sent = this.unsent.splice(0, mostAtOnce);
+    this.worker ??= this.start();
+    const orders = this.sent.map(({ order }) => order);
+    this.worker.postMessage({ storage: this.storage, orders } satisfies DatabaseOrders);
+  }
+
+  private start() {
+    const worker = new Worker(new URL("./database.worker.ts", import.meta.url), { type: "module" });
+    worker.onmessage = ({ data }: MessageEvent<readonly DatabaseAnswer[]>) => {
+      const answered = this.sent;
+      this.sent = [];
+      this.send();
+      data.forEach((result, index) => {
+        const { answer } = answered[index]!;
+        if ("error" in result) answer.reject(errorFrom(result.error));
+        else answer.resolve(result.value);
+      });
+    };
+    // The next call gets a new worker.
+    worker.onerror = ({ message }) => this.stop(`The database worker broke down: ${message}`);
+    return worker;
+  }
+}
+
+function errorFrom({ name, message }: { name: string; message: string }) {
+  return name === "DatabasesInUseError"
+    ? new DatabasesInUseError(message)
+    : Object.assign(new Error(message), { name });
+}

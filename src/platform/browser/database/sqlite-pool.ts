@@ -1,0 +1,79 @@
+import sqlite3InitModule, { type SAHPoolUtil } from "@sqlite.org/sqlite-wasm";
+import { DatabasesInUseError } from "../../databases.ts";
+
+/** How long a page that has just been left may take to let go, in milliseconds. */
+const patience = 2000;
+/** The database, its log and its journal. */
+const filesOfDatabase = 3;
+
+/** SQLite on the browser's private files. They have one owner at a time, for as long as this worker lives. */
+export class SqlitePool {
+  private static wasTaken = false;
+
+  private constructor(private readonly files: SAHPoolUtil) {}
+
+  static async open(name: string) {
+    const options = {
+      name,
+      directory: `databases-${name}`,
+      initialCapacity: filesOfDatabase,
+      verbosity: 0,
+      // Without it a failure deletes every database.
+      preserveOnInitFailure: true,
+      forceReinitIfPreviouslyFailed: true,
+    };
+    const release = await this.takeLock(`databases-${name}`);
+    try {
+      const sqlite = await sqlite3InitModule();
+      const deadline = performance.now() + patience;
+      for (;;) {
+        try {
+          return new SqlitePool(await sqlite.installOpfsSAHPoolVfs(options));
+        } catch (error) {
+          // The lock of a page that has gone may be free a little before its files.
+          const isHeld = error instanceof DOMException && error.name === "NoModificationAllowedError";
+          if (!isHeld || performance.now() > deadline) throw error;
+          await new Promise((resolve) => setTimeout(resolve, 50));
+        }
+      }
+    } catch (error) {
+      release();
+      throw error;
+    }
+  }
+
+  private static async takeLock(name: string) {
+    const taken = Promise.withResolvers<() => void>();
+    const options = this.wasTaken ? { ifAvailable: true } : { signal: AbortSignal.timeout(patience) };
+    navigator.locks
+      .request(name, options, (lock) => {
+        if (!lock) throw new DatabasesInUseError();
+        return new Promise<void>((release) => taken.resolve(release));
+      })
+      .catch(() => taken.reject(new DatabasesInUseError("The app is open in another tab")));
+    try {
+      return await taken.promise;
+    } catch (error) {
+      this.wasTaken = true; // Who asks again is not kept waiting.
+      throw error;
+    }
+  }
+
+  async openFile(path: string) {
+    await this.files.reserveMinimumCapacity(this.files.getFileCount() + filesOfDatabase);
+    return new this.files.OpfsSAHPoolDb(poolPath(path));
+  }
+
+  exists(path: string) {
+    return this.files.getFileNames().includes(poolPath(path));
+  }
+
+  delete(path: string) {
+    for (const ending of ["", "-journal", "-wal", "-shm"]) this.files.unlink(poolPath(path + ending));
+  }
+}
+
+/** The pool reads a path as an address, where "%2e%2e" leads upwards and "?" ends it. */
+function poolPath(path: string) {
+  return path.split("/").map(encodeURIComponent).join("/");
+}

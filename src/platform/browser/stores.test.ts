@@ -1,0 +1,51 @@
+import { expect, test } from "vitest";
+import { EncryptedStore } from "./encrypted-store.ts";
+import { PrivateFiles } from "./private-files.ts";
+
+test("secrets come back after a restart, and lie in the database unreadable", async () => {
+  const name = `test-${crypto.randomUUID()}`;
+  const [one, other] = [new EncryptedStore(name), new EncryptedStore(name)];
+  await Promise.all([one.write("token", "Bearer 秘密"), other.write("user", "小明")]);
+  const later = new EncryptedStore(name);
+  expect([await later.read("token"), await later.read("user"), await later.read("none")]).toEqual([
+    "Bearer 秘密",
+    "小明",
+    undefined,
+  ]);
+  const database = await new Promise<IDBDatabase>((resolve) => {
+    const request = indexedDB.open(name);
+    request.onsuccess = () => resolve(request.result);
+  });
+  const sealed = await new Promise<{ data: ArrayBuffer }>((resolve) => {
+    const request = database.transaction("values").objectStore("values").get("token");
+    request.onsuccess = () => resolve(request.result as { data: ArrayBuffer });
+  });
+  expect(new TextDecoder().decode(sealed.data)).not.toContain("Bearer");
+  await later.delete("token");
+  expect(await later.read("token")).toBeUndefined();
+});
+
+test("files are known by name after a restart, and a writer leaves the whole file or none", async () => {
+  const folder = `test-${crypto.randomUUID()}`;
+  const files = await PrivateFiles.open(folder);
+  const path = `${files.documentsDirectory}/users/甲/a.json`;
+  await files.write(path, "旧的");
+  const writer = await files.openWriter(path);
+  await writer.write(new TextEncoder().encode("新"));
+  expect(await files.readText(path)).toBe("旧的");
+  await writer.abort();
+  const lost = await files.openWriter(`${files.temporaryDirectory}/lost`);
+  await lost.abort();
+  await files.move(path, `${files.documentsDirectory}/b.json`);
+
+  const later = await PrivateFiles.open(folder);
+  expect(later.list(later.documentsDirectory)).toEqual([`${files.documentsDirectory}/b.json`]);
+  expect([
+    later.exists(path),
+    later.exists(`${files.temporaryDirectory}/lost`),
+    later.size(`${files.documentsDirectory}/b.json`),
+  ]).toEqual([false, false, 6]);
+  expect([...(await later.read(`${files.documentsDirectory}/b.json`, { start: 0, end: 1 }))]).toEqual([0xe6]);
+  await later.delete(later.documentsDirectory);
+  expect((await PrivateFiles.open(folder)).list("/documents")).toEqual([]);
+});

@@ -1,0 +1,44 @@
+import type { Assets } from "./assets.ts";
+import type { AudioSession } from "./audio-session.ts";
+import type { Cameras } from "./camera.ts";
+import type { Channels } from "./channels.ts";
+import type { Connectivity } from "./connectivity.ts";
+import type { Databases } from "./databases.ts";
+import type { Device } from "./device.ts";
+import type { Files } from "./files.ts";
+import type { Links } from "./links.ts";
+import type { Microphone } from "./microphone.ts";
+import type { MonitorKit } from "./monitor-kit.ts";
+import type { MotionSensors } from "./motion-sensors.ts";
+import type { Permissions } from "./permissions.ts";
+import type { Preferences } from "./preferences.ts";
+import type { ScreenReader } from "./screen-reader.ts";
+import type { SecureStore } from "./secure-store.ts";
+import type { SharedMedia } from "./shared-media.ts";
+import type { SoundEffects } from "./sound-effects.ts";
+import type { System } from "./system.ts";
+
+/** The phone as the app sees it. */
+export interface Platform {
+  readonly channels: Channels;
+  readonly system: System;
+  readonly device: Device;
+  readonly connectivity: Connectivity;
+  /** `fetch` as the phone's network allows it. */
+  readonly fetch: typeof fetch;
+  readonly permissions: Permissions;
+  openPreferences(): Promise<Preferences>;
+  readonly secureStore: SecureStore;
+  readonly files: Files;
+  readonly databases: Databases;
+  readonly assets: Assets;
+  readonly audioSession: AudioSession;
+  readonly soundEffects: SoundEffects;
+  readonly microphone: Microphone;
+  readonly cameras: Cameras;
+  readonly motionSensors: MotionSensors;
+  readonly screenReader: ScreenReader;
+  readonly monitorKit: MonitorKit;
+  readonly sharedMedia: SharedMedia;
+  readonly links: Links;
+}

@@ -1,0 +1,51 @@
+import { rgbaToI420 } from "../../browser/camera/i420.ts";
+import { cameraFilms, selfie, type CameraFilm, type Film } from "./camera-films.ts";
+import { filmSize } from "./film-scenery.ts";
+
+/** `light`: 1 is as the eye sees it. */
+export type FilmLook = { readonly film: CameraFilm | "selfie"; readonly zoom: number; readonly light: number };
+export type FilmOrder = { readonly look: FilmLook; readonly screen?: WritableStream<VideoFrame> };
+
+const millisecondsPerFrame = 1000 / 30;
+const { width, height } = filmSize;
+const colorSpace = { matrix: "smpte170m", primaries: "smpte170m", transfer: "smpte170m", fullRange: true } as const;
+const g = new OffscreenCanvas(width, height).getContext("2d", { alpha: false, willReadFrequently: true })!;
+
+let look: FilmLook | undefined;
+let began = 0;
+let showing = 0;
+
+addEventListener("message", ({ data }: MessageEvent<FilmOrder>) => {
+  if (data.look.film !== look?.film || data.screen) began = performance.now();
+  look = data.look;
+  if (data.screen) show(data.screen.getWriter(), ++showing).catch(() => {}); // the track was stopped
+});
+
+/** The film goes on until its track is stopped or another one begins. */
+async function show(screen: WritableStreamDefaultWriter<VideoFrame>, turn: number) {
+  let shown = "";
+  let picture = new Uint8Array();
+  for (let due = performance.now(); turn === showing; due = Math.max(due + millisecondsPerFrame, performance.now())) {
+    await new Promise((resolve) => setTimeout(resolve, due - performance.now()));
+    const seconds = (performance.now() - began) / 1000;
+    const film = look!.film === "selfie" ? selfie : cameraFilms[look!.film];
+    const wanted = JSON.stringify([look, film.picture(seconds)]);
+    if (wanted !== shown) {
+      draw(film, seconds, look!);
+      picture = new Uint8Array(rgbaToI420(g.getImageData(0, 0, width, height).data, filmSize).buffer);
+      shown = wanted;
+    }
+    const timestamp = Math.round(performance.now() * 1000);
+    await screen.write(
+      new VideoFrame(picture, { format: "I420", codedWidth: width, codedHeight: height, timestamp, colorSpace }),
+    );
+  }
+}
+
+function draw(film: Film, seconds: number, { zoom, light }: FilmLook) {
+  g.setTransform(zoom, 0, 0, zoom, ((1 - zoom) * width) / 2, ((1 - zoom) * height) / 2);
+  film.draw(g, seconds);
+  g.resetTransform();
+  g.fillStyle = light < 1 ? `rgb(0 0 0 / ${1 - light})` : `rgb(255 255 255 / ${Math.min((light - 1) / 4, 0.7)})`;
+  g.fillRect(0, 0, width, height);
+}

@@ -1,0 +1,31 @@
+import type { SimulatedPhone } from "../simulated-phone.ts";
+
+const films: Record<SimulatedPhone["cameraFilm"], string> = {
+  room: "房间",
+  page: "印刷的通知",
+  sheet: "慢慢放正的纸",
+  card: "卡片",
+  crossing: "路口的人行灯",
+  camera: "电脑的摄像头",
+};
+
+export function CameraControls({ phone }: { phone: SimulatedPhone }) {
+  return (
+    <div>
+      <label>
+        后置摄像头看到{" "}
+        <select
+          defaultValue={phone.cameraFilm}
+          onChange={(event) => (phone.cameraFilm = event.target.value as SimulatedPhone["cameraFilm"])}
+        >
+          {Object.entries(films).map(([film, name]) => (
+            <option key={film} value={film}>
+              {name}
+            </option>
+          ))}
+        </select>
+      </label>
+      <button onClick={() => phone.unplugCamera()}>拔掉摄像头两秒</button>
+    </div>
+  );
+}

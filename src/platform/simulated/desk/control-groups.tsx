@@ -1,0 +1,208 @@
+import { useState, type ComponentType } from "react";
+import type { PermissionStatus, PermissionType } from "../../permissions.ts";
+import type { SpeechEngineBehaviour } from "../phone-options.ts";
+import type { SimulatedPhone } from "../simulated-phone.ts";
+import { CameraControls } from "./camera-controls.tsx";
+import styles from "./desk.module.css";
+import { LinkControls } from "./link-controls.tsx";
+import { LoginControls } from "./login-controls.tsx";
+import { MicrophoneControls } from "./microphone-controls.tsx";
+import { SpeechToolControls } from "./speech-tool-controls.tsx";
+import { useWatched } from "./use-watched.ts";
+
+type ControlsProps = { phone: SimulatedPhone };
+
+/** What stands beside the phone, from top to bottom. */
+export const controlGroups: readonly { title: string; Controls: ComponentType<ControlsProps> }[] = [
+  { title: "按键", Controls: Keys },
+  { title: "动作", Controls: Motion },
+  { title: "链接", Controls: LinkControls },
+  { title: "相机", Controls: CameraControls },
+  { title: "麦克风", Controls: MicrophoneControls },
+  { title: "手机状态", Controls: Conditions },
+  { title: "权限", Controls: PermissionControls },
+  { title: "语音", Controls: Speech },
+  { title: "朗读和提示音", Controls: SpeechToolControls },
+  { title: "登录", Controls: LoginControls },
+  { title: "短信", Controls: Messages },
+  { title: "日志", Controls: Log },
+];
+
+function Keys({ phone }: ControlsProps) {
+  return (
+    <div>
+      <button onClick={() => phone.pressVolumeKey("up")}>音量加</button>
+      <button onClick={() => phone.pressVolumeKey("down")}>音量减</button>
+      <button onClick={phone.pressBack}>返回</button>
+      <button onClick={phone.toBackground}>切到后台</button>
+      <button onClick={phone.toForeground}>回到前台</button>
+    </div>
+  );
+}
+
+const metresPerDegree = 111_195;
+
+function Motion({ phone }: ControlsProps) {
+  const [heading, setHeading] = useState(0);
+  const [position, setPosition] = useState({ latitude: 31.2304, longitude: 121.4737 });
+  const walk = (metres: number) => {
+    const angle = (heading * Math.PI) / 180;
+    const next = {
+      latitude: position.latitude + (metres * Math.cos(angle)) / metresPerDegree,
+      longitude:
+        position.longitude +
+        (metres * Math.sin(angle)) / (metresPerDegree * Math.cos((position.latitude * Math.PI) / 180)),
+    };
+    setPosition(next);
+    phone.setPosition(next);
+  };
+  const turn = (degrees: number) => {
+    setHeading(degrees);
+    phone.setHeading(degrees);
+  };
+  return (
+    <div>
+      <label>
+        朝向 {heading}°{" "}
+        <input type="range" min={0} max={359} value={heading} onChange={(event) => turn(event.target.valueAsNumber)} />
+      </label>
+      <button onClick={() => walk(5)}>向前走 5 米</button>
+      <button onClick={() => walk(50)}>向前走 50 米</button>
+      <button onClick={() => phone.rideElevator(3)}>乘电梯上 3 层</button>
+      <button onClick={() => phone.rideElevator(-3)}>乘电梯下 3 层</button>
+      <button onClick={phone.shake}>摇一摇</button>
+    </div>
+  );
+}
+
+function Switch({
+  label,
+  onChange,
+  initially = false,
+}: {
+  label: string;
+  onChange: (on: boolean) => void;
+  initially?: boolean;
+}) {
+  const [isOn, setOn] = useState(initially);
+  return (
+    <label>
+      <input
+        type="checkbox"
+        checked={isOn}
+        onChange={(event) => {
+          setOn(event.target.checked);
+          onChange(event.target.checked);
+        }}
+      />{" "}
+      {label}
+    </label>
+  );
+}
+
+function Conditions({ phone }: ControlsProps) {
+  return (
+    <div>
+      <Switch label="网络" initially onChange={phone.setOnline} />
+      <Switch label="读屏" onChange={phone.setScreenReader} />
+      <Switch label="耳机" onChange={phone.setHeadset} />
+      <Switch label="来电" onChange={phone.interruptAudio} />
+      <label>
+        字号{" "}
+        <select defaultValue="1" onChange={(event) => phone.setTextScale(Number(event.target.value))}>
+          <option value="1">标准</option>
+          <option value="1.5">150%</option>
+          <option value="2">200%</option>
+        </select>
+      </label>
+    </div>
+  );
+}
+
+const permissionNames: Record<PermissionType, string> = {
+  microphone: "麦克风",
+  camera: "相机",
+  photos: "照片",
+  storage: "存储",
+  locationWhenInUse: "定位",
+  activityRecognition: "身体活动",
+};
+const permissionAnswers: Partial<Record<PermissionStatus, string>> = {
+  granted: "允许",
+  denied: "拒绝",
+  permanentlyDenied: "永久拒绝",
+};
+
+function PermissionControls({ phone }: ControlsProps) {
+  return (
+    <div>
+      {(Object.keys(permissionNames) as PermissionType[]).map((type) => (
+        <label key={type}>
+          {permissionNames[type]}{" "}
+          <select
+            defaultValue=""
+            onChange={(event) => phone.setPermission(type, event.target.value as PermissionStatus)}
+          >
+            <option value="" disabled>
+              询问时允许
+            </option>
+            {Object.entries(permissionAnswers).map(([status, name]) => (
+              <option key={status} value={status}>
+                {name}
+              </option>
+            ))}
+          </select>
+        </label>
+      ))}
+    </div>
+  );
+}
+
+const engineBehaviours: Record<SpeechEngineBehaviour, string> = {
+  works: "正常",
+  refuses: "拒绝朗读",
+  fails: "出错",
+  silent: "不报告结束",
+};
+const spokenStates = { speaking: "▶", done: "✓", stopped: "■", failed: "✗" };
+
+function Speech({ phone }: ControlsProps) {
+  const spoken = useWatched(() =>
+    phone.spoken
+      .slice(-30)
+      .map(({ text, state }) => `${spokenStates[state]} ${text}`)
+      .join("\n"),
+  );
+  return (
+    <>
+      <div>
+        <label>
+          引擎{" "}
+          <select
+            defaultValue={phone.speechEngine}
+            onChange={(event) => (phone.speechEngine = event.target.value as SpeechEngineBehaviour)}
+          >
+            {Object.entries(engineBehaviours).map(([behaviour, name]) => (
+              <option key={behaviour} value={behaviour}>
+                {name}
+              </option>
+            ))}
+          </select>
+        </label>
+      </div>
+      <pre className={styles["list"]} aria-label="说过的话">
+        {spoken || "还没有说话"}
+      </pre>
+    </>
+  );
+}
+
+function Messages({ phone }: ControlsProps) {
+  const messages = useWatched(() => phone.messages.map(({ text }) => text).join("\n"));
+  return <pre className={styles["list"]}>{messages || "没有短信"}</pre>;
+}
+
+function Log({ phone }: ControlsProps) {
+  const lines = useWatched(() => phone.log.slice(-60).join("\n"));
+  return <pre className={styles["list"]}>{lines}</pre>;
+}

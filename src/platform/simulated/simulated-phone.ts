@@ -1,0 +1,205 @@
+import type { BrowserPlatform } from "../browser/browser-platform.ts";
+import { BrowserCameras } from "../browser/camera/browser-cameras.ts";
+import { provideMapChannel, type Position } from "../browser/map-channel.ts";
+import { provideSystemSounds } from "../browser/system-sound-channel.ts";
+import { CapturedSound } from "../browser/microphone/captured-sound.ts";
+import type { PermissionStatus, PermissionType } from "../permissions.ts";
+import type { Platform } from "../platform.ts";
+import type { PreferenceValue } from "../preferences.ts";
+import type { DeskTools } from "./desk-tools.ts";
+import type { PhoneOptions, SpeechEngineBehaviour } from "./phone-options.ts";
+import { SimulatedCamera } from "./simulated-camera.ts";
+import { SimulatedAudioSession } from "./simulated-audio-session.ts";
+import { SimulatedHost } from "./simulated-host.ts";
+import { SimulatedLoginSdk, type LoginSdkBehaviour } from "./simulated-login-sdk.ts";
+import { SimulatedMicrophone, type MicrophoneSound } from "./simulated-microphone.ts";
+import { SimulatedMotionSensors, type Vector } from "./simulated-motion-sensors.ts";
+import { SimulatedNetwork } from "./simulated-network.ts";
+import { SimulatedPermissions } from "./simulated-permissions.ts";
+import { SimulatedPositioning } from "./simulated-positioning.ts";
+import { SimulatedSounds } from "./simulated-sounds.ts";
+import { SimulatedSpeechEngine } from "./simulated-speech-engine.ts";
+import { SimulatedSystem } from "./simulated-system.ts";
+
+type SignedIn = { preferences: Record<string, PreferenceValue>; secrets: Record<string, string> };
+
+/** A phone on the desk: what a browser lacks is played, and everything the user would notice is kept for reading. */
+export class SimulatedPhone {
+  readonly platform: Platform;
+  /** Every line of the print hook. */
+  readonly log: string[] = [];
+  readonly vibrations: { kind: string; duration?: number }[] = [];
+  /** Text messages that reached this phone, newest last. */
+  readonly messages: { text: string; code?: string }[] = [];
+
+  /** What the app adds to the controls on the desk. */
+  tools?: DeskTools;
+
+  private readonly speech: SimulatedSpeechEngine;
+  private readonly soundEffects: SimulatedSounds;
+  private readonly host: SimulatedHost;
+  private readonly sdkOfLogin: SimulatedLoginSdk;
+  private readonly audioSession = new SimulatedAudioSession();
+  private readonly motion = new SimulatedMotionSensors();
+  private readonly positioning = new SimulatedPositioning();
+  private readonly permissions = new SimulatedPermissions();
+  private readonly microphone: SimulatedMicrophone;
+  private readonly camera = new SimulatedCamera(this.permissions);
+  private readonly network: SimulatedNetwork;
+  private readonly system: SimulatedSystem;
+
+  static async create(browser: BrowserPlatform, options: PhoneOptions) {
+    // A phone that is started again finds its account again.
+    const preferences = await browser.openPreferences();
+    const id = preferences.get("simulated_phone_id") ?? crypto.randomUUID();
+    await preferences.set("simulated_phone_id", id);
+    const phone = new SimulatedPhone(browser, options, String(id));
+    if (options.user) await phone.signIn(options.user);
+    return phone;
+  }
+
+  private constructor(browser: BrowserPlatform, options: PhoneOptions, id: string) {
+    const { channels } = browser;
+    this.speech = new SimulatedSpeechEngine(channels, options.speechEngine);
+    this.soundEffects = new SimulatedSounds(browser.soundEffects);
+    provideSystemSounds(channels, this.soundEffects);
+    this.host = new SimulatedHost(channels, options);
+    this.sdkOfLogin = new SimulatedLoginSdk(channels, options.loginSdk);
+    this.network = new SimulatedNetwork(options.isOnline, id);
+    this.system = new SimulatedSystem();
+    this.microphone = new SimulatedMicrophone(new CapturedSound(), this.permissions);
+    provideMapChannel(channels, this.positioning.positions, this.positioning.headings);
+    channels.provide("amap_native", {
+      initialize: () => new Promise((resolve) => setTimeout(() => resolve(true), options.mapStart)),
+    });
+    this.recordVibrations(channels);
+    const { host } = this;
+    this.platform = {
+      ...browser,
+      system: this.system,
+      connectivity: this.network,
+      fetch: this.network.fetch,
+      permissions: this.permissions,
+      microphone: browser.microphone.hearing(this.microphone),
+      cameras: new BrowserCameras(this.camera, channels, browser.files),
+      motionSensors: this.motion,
+      audioSession: this.audioSession,
+      soundEffects: this.soundEffects,
+      screenReader: {
+        get isOn() {
+          return host.isScreenReaderOn;
+        },
+        onChange: (listener) => host.readerSwitched.add(listener),
+      },
+    };
+  }
+
+  /** Puts into the phone's stores what they would hold after the way in. */
+  private async signIn(user: string) {
+    const response = await this.network.fetch(`/local/users/${encodeURIComponent(user)}`, { method: "POST" });
+    if (!response.ok) throw new Error(`The local cloud service has no test account ${user}`);
+    const { preferences, secrets } = (await response.json()) as SignedIn;
+    const store = await this.platform.openPreferences();
+    for (const [key, value] of Object.entries(preferences)) await store.set(key, value);
+    for (const [key, value] of Object.entries(secrets)) await this.platform.secureStore.write(key, value);
+  }
+
+  /** Keeps a connection open, of which a browser has few: whoever calls this ends it. */
+  receiveMessages() {
+    const inbox = new EventSource(`/local/messages?phone=${this.network.phoneId}`);
+    inbox.onmessage = ({ data }) => {
+      const message = JSON.parse(data as string) as { text: string; code?: string };
+      if (this.messages.at(-1)?.text !== message.text) this.messages.push(message);
+    };
+    return () => inbox.close();
+  }
+
+  private recordVibrations(channels: BrowserPlatform["channels"]) {
+    const keep = (vibration: { kind: string; duration?: number }) => void this.vibrations.push(vibration);
+    channels.provide("native_haptics", {
+      impactFeedback: ({ style }: { style: string }) => keep({ kind: style }),
+      continuousVibration: ({ duration }: { duration: number }) => keep({ kind: "continuous", duration }),
+      workingFeedback: () => keep({ kind: "working" }),
+    });
+  }
+
+  get spoken() {
+    return this.speech.spoken;
+  }
+
+  /** Every sound that was started. */
+  get sounds() {
+    return this.soundEffects.started;
+  }
+
+  get speechEngine() {
+    return this.speech.behaviour;
+  }
+  set speechEngine(behaviour: SpeechEngineBehaviour) {
+    this.speech.behaviour = behaviour;
+  }
+
+  /** How the next login with the phone's own number goes. */
+  get loginSdk() {
+    return this.sdkOfLogin.behaviour;
+  }
+  set loginSdk(behaviour: LoginSdkBehaviour) {
+    this.sdkOfLogin.behaviour = behaviour;
+  }
+
+  get speechSpeed() {
+    return this.speech.speed;
+  }
+  set speechSpeed(speed: number) {
+    this.speech.speed = speed;
+  }
+
+  get isMicrophoneOn() {
+    return this.microphone.isOn;
+  }
+
+  get hasExited() {
+    return this.system.hasExited;
+  }
+
+  get cameraFilm() {
+    return this.camera.film;
+  }
+  /** What the back camera sees; "camera" is the desk's own webcam. */
+  set cameraFilm(film: SimulatedCamera["film"]) {
+    this.camera.film = film;
+  }
+
+  unplugCamera = (milliseconds?: number) => this.camera.unplug(milliseconds);
+  pressVolumeKey = (key: "up" | "down") => this.host.pressVolumeKey(key);
+  shake = () => this.motion.shake();
+  pressBack = () => this.system.pressBack();
+  toBackground = () => this.system.toBackground();
+  toForeground = () => this.system.toForeground();
+  setTextScale = (scale: number) => this.system.setTextScale(scale);
+  openLink = (link: string) => this.host.openLink(link);
+  openQuickAction: SimulatedHost["openQuickAction"] = (action) => this.host.openQuickAction(action);
+  setPermission = (type: PermissionType, status: PermissionStatus) => {
+    this.permissions.set(type, status);
+    if (type === "microphone" && status !== "granted") this.microphone.takeAway();
+  };
+  setScreenReader = (isOn: boolean) => this.host.setScreenReader(isOn);
+  setMicrophoneSound = (sound: MicrophoneSound) => void (this.microphone.sound = sound);
+  /** What the local cloud service, which can't hear, will answer to each recording from now on; several texts come in turn. */
+  setSpeechText = async (...texts: string[]) => {
+    const body = JSON.stringify({ texts });
+    await fetch(`/local/speech?phone=${this.network.phoneId}`, { method: "POST", body });
+  };
+  setHeadset = (isIn: boolean) => this.audioSession.setHeadset(isIn);
+  /** A call or another app takes the sound (true) and gives it back (false). */
+  interruptAudio = (begin: boolean) => {
+    if (begin) this.speech.interrupt();
+    this.audioSession.interrupt(begin);
+  };
+  setOnline = (isOnline: boolean) => this.network.setOnline(isOnline);
+  setPosition = (position: Position) => this.positioning.setPosition(position);
+  setHeading = (degrees: number) => this.positioning.setHeading(degrees);
+  setPressure = (hectopascal: number | undefined) => this.motion.setPressure(hectopascal);
+  rideElevator = (floors: number) => this.motion.rideElevator(floors);
+  setAcceleration = (acceleration: Vector) => this.motion.setAcceleration(acceleration);
+}

@@ -1,0 +1,20 @@
+export type LifecycleState = "resumed" | "inactive" | "hidden" | "paused" | "detached";
+
+/** The device's own ways with an app: life, screen, keyboard, back. */
+export interface System {
+  readonly lifecycleState: LifecycleState;
+  onLifecycleChange(listener: (state: LifecycleState) => void): () => void;
+  /** The part of the screen that the keyboard covers, in physical pixels. */
+  readonly window: { bottomInset: number; devicePixelRatio: number };
+  onWindowChange(listener: () => void): () => void;
+  hideKeyboard(): void;
+  setPortraitOrientation(): Promise<void>;
+  /** The phone's back button or gesture. The newest listener gets it. */
+  onBack(listener: () => void): () => void;
+  exit(): Promise<void>;
+  languageCode(): string;
+  /** What the person has set for all texts; 1 is normal. */
+  textScale(): number;
+  onTextScaleChange(listener: () => void): () => void;
+  keepScreenOn(on: boolean): Promise<void>;
+}

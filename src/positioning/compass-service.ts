@@ -1,0 +1,2 @@
+/** Knows which way the phone points. */
+export class CompassService {}

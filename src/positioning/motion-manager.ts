@@ -1,0 +1,2 @@
+/** Tells how the phone is being moved. */
+export class MotionManager {}

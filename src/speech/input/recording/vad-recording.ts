@@ -1,0 +1,220 @@
+import { print } from "../../../core/print.ts";
+import { printed } from "../../../core/printed-form.ts";
+import type { Files, FileWriter } from "../../../platform/files.ts";
+import type { Microphone, StreamRecorder, StreamRecorderConfiguration } from "../../../platform/microphone.ts";
+import { withTimeLimit } from "../../../platform/time-limit.ts";
+import type { VadDetector } from "../voice-activity/vad-detector.ts";
+import type { VadDetectors } from "../voice-activity/vad-detectors.ts";
+import type { Heard } from "../voice-activity/voice-activity.worker.ts";
+import type { PcmToAac } from "./pcm-to-aac.ts";
+import { recorderError } from "./recorder-errors.ts";
+import type { RecordingVadEvent } from "./recording-vad-event.ts";
+import type { TemporaryRecordings } from "./temporary-recordings.ts";
+
+const streamConfiguration: StreamRecorderConfiguration = {
+  encoder: "pcm16bits",
+  bitRate: 128_000,
+  sampleRate: 16_000,
+  numChannels: 1,
+  autoGain: true,
+  echoCancel: true,
+  noiseSuppress: true,
+  audioInterruption: "pause",
+  androidConfig: {
+    audioSource: "voiceRecognition",
+    audioManagerMode: "modeNormal",
+    speakerphone: false,
+    manageBluetooth: true,
+    useLegacy: false,
+    muteAudio: false,
+  },
+};
+
+const streamEndLimit = 2000;
+const lastFramesLimit = 10_000;
+
+type Neighbours = {
+  readonly microphone: Microphone;
+  readonly files: Files;
+  readonly recordings: TemporaryRecordings;
+  readonly detectors: VadDetectors;
+  readonly converter: PcmToAac;
+  readonly tell: (event: RecordingVadEvent) => void;
+  /** Each utterance gets a file of its own. */
+  readonly cutsUtterances: boolean;
+};
+
+/** One recording that listens for speech. All of it goes into one file. */
+export class VadRecording {
+  private readonly pcmPath: string;
+  private readonly outputPath: string;
+  private pcmSink: FileWriter | undefined;
+  private bytesWritten = 0;
+  private detector: Promise<VadDetector> | undefined;
+  private streamRecorder: StreamRecorder | undefined;
+  private readonly streamEnd = Promise.withResolvers<void>();
+  private isStopping = false;
+  /** Frames are worked off one behind the other. */
+  private frameChain = Promise.resolve();
+  private isSpeechDetected = false;
+
+  constructor(private readonly neighbours: Neighbours) {
+    const id = crypto.randomUUID();
+    this.pcmPath = neighbours.recordings.path("temp", id);
+    this.outputPath = neighbours.recordings.path("recording", id);
+  }
+
+  async start(modelPath: string) {
+    const { files, detectors, microphone } = this.neighbours;
+    this.pcmSink = await files.openWriter(this.pcmPath);
+    // The microphone does not wait for the detector: the first frames do, and no word is lost.
+    this.detector = detectors.create(modelPath);
+    this.streamRecorder = microphone.createStreamRecorder();
+    const started = this.streamRecorder.start(streamConfiguration, {
+      frame: (bytes) => this.chain(() => this.processVadFrame(bytes)),
+      error: (error) => print(() => `❌ VAD 录音流异常: ${printed(error)}`),
+      done: () => {
+        this.streamEnd.resolve();
+        // The microphone was taken away: whoever waits for the end of an utterance must hear it.
+        if (!this.isStopping) this.chain(() => this.flushDetector());
+      },
+    });
+    await Promise.all([this.detector, started]);
+  }
+
+  /** Switches the microphone off; what it has heard is still being worked off. */
+  async stopMicrophone() {
+    this.isStopping = true;
+    await this.streamRecorder?.stop().catch((error: unknown) => {
+      print(() => `⚠️ 结束 VAD 录音器失败: ${printed(error)}`);
+    });
+  }
+
+  /** Tells of the last utterance, and gives the whole recording as an AAC file. */
+  async finish(): Promise<string> {
+    await this.releaseStreamRecorder();
+    await this.lastFrames();
+    await this.flushDetector();
+    await this.closePcmSink();
+    await this.releaseDetector();
+    print(() => `✅ VAD 录音停止，共写入 ${this.bytesWritten} 字节 PCM 数据`);
+    if (this.bytesWritten === 0) {
+      await this.neighbours.recordings.delete(this.pcmPath);
+      throw recorderError("VAD 录音无数据", `没有收到 PCM 数据 (${this.bytesWritten} 字节)`);
+    }
+    return this.convertWholeRecording();
+  }
+
+  /** Ends at any point, and leaves nothing. */
+  async abandon() {
+    this.isStopping = true;
+    await this.streamRecorder?.cancel().catch((error: unknown) => {
+      print(() => `⚠️ 结束 VAD 录音器失败: ${printed(error)}`);
+    });
+    await this.releaseStreamRecorder();
+    await this.lastFrames();
+    await this.releaseDetector();
+    await this.closePcmSink();
+    await this.neighbours.recordings.delete(this.pcmPath);
+    await this.neighbours.recordings.delete(this.outputPath);
+  }
+
+  private chain(work: () => Promise<void>) {
+    this.frameChain = this.frameChain.then(work).catch((error: unknown) => {
+      print(() => `❌ VAD 音频帧处理失败: ${printed(error)}`);
+    });
+  }
+
+  private async processVadFrame(bytes: Uint8Array<ArrayBuffer>) {
+    const detector = await this.detector;
+    if (!detector || !this.pcmSink) return;
+    await this.pcmSink.write(bytes);
+    this.bytesWritten += bytes.length;
+    if (bytes.length < 2) return;
+    // A copy: the frame may begin at an odd place, and the detector keeps what it gets.
+    const heard = await detector.accept(new Int16Array(bytes.slice().buffer, 0, bytes.length >> 1));
+    if (heard.isSpeech && !this.isSpeechDetected) this.neighbours.tell({ type: "speechStart" });
+    this.isSpeechDetected = heard.isSpeech;
+    await this.drainVadSegments(heard);
+  }
+
+  private async flushDetector() {
+    const heard = await (await this.detector)?.flush();
+    this.isSpeechDetected = false;
+    if (heard) await this.drainVadSegments(heard);
+  }
+
+  private async drainVadSegments({ segments }: Heard) {
+    for (const { samples } of segments) if (samples.length > 0) await this.emitVadSegment(samples);
+  }
+
+  private async emitVadSegment(samples: Int16Array<ArrayBuffer>) {
+    const { files, recordings, converter, tell, cutsUtterances } = this.neighbours;
+    const duration = Math.round((samples.length / 16_000) * 1000);
+    if (!cutsUtterances) return tell({ type: "speechEnd", duration });
+    const id = crypto.randomUUID();
+    const pcmPath = recordings.path("segment", id, "pcm");
+    const aacPath = recordings.path("segment", id);
+    try {
+      await files.write(pcmPath, new Uint8Array(samples.buffer));
+      const isConverted = await converter.convertPcmToAac(pcmPath, aacPath);
+      await recordings.delete(pcmPath);
+      if (isConverted) tell({ type: "speechEnd", path: aacPath, duration });
+      else await recordings.delete(aacPath);
+    } catch (error) {
+      print(() => `❌ VAD 语音片段处理失败: ${printed(error)}`);
+      await recordings.delete(pcmPath);
+      await recordings.delete(aacPath);
+    }
+  }
+
+  private async lastFrames() {
+    await withTimeLimit(this.frameChain, lastFramesLimit, "The voice activity detector").catch((error: unknown) => {
+      print(() => `⚠️ 等待 VAD 音频帧处理收尾失败: ${printed(error)}`);
+    });
+  }
+
+  private async releaseStreamRecorder() {
+    const { streamRecorder } = this;
+    this.streamRecorder = undefined;
+    if (!streamRecorder) return;
+    await withTimeLimit(this.streamEnd.promise, streamEndLimit, "The recorder").catch(() => {
+      print("⚠️ 等待 VAD 录音流结束超时");
+    });
+    await streamRecorder.dispose().catch((error: unknown) => {
+      print(() => `⚠️ 释放 VAD 录音器失败: ${printed(error)}`);
+    });
+  }
+
+  private async closePcmSink() {
+    const { pcmSink } = this;
+    this.pcmSink = undefined;
+    await pcmSink?.close().catch((error: unknown) => print(() => `⚠️ 关闭 PCM 文件失败: ${printed(error)}`));
+  }
+
+  private async releaseDetector() {
+    const { detector } = this;
+    this.detector = undefined;
+    await detector
+      ?.then((created) => created.release())
+      .catch((error: unknown) => print(() => `⚠️ 释放 VAD detector 失败: ${printed(error)}`));
+  }
+
+  private async convertWholeRecording() {
+    const { files, recordings, converter } = this.neighbours;
+    const { pcmPath, outputPath } = this;
+    const fail = (detail: string) => recorderError("录音转码失败", detail);
+    if (!files.exists(pcmPath)) throw fail(`PCM 文件不存在: ${pcmPath}`);
+    try {
+      if (files.size(pcmPath) === 0) throw fail(`PCM 文件为空: ${pcmPath}`);
+      print("📝 开始转换 PCM → AAC");
+      print(() => `   PCM 文件: ${pcmPath} (${files.size(pcmPath)} 字节)`);
+      print(() => `   输出路径: ${outputPath}`);
+      if (!(await converter.convertPcmToAac(pcmPath, outputPath))) throw fail("PCM → AAC 转换返回失败");
+      print(() => `✅ 系统 API 转换成功: ${outputPath} (${files.size(outputPath)} 字节)`);
+      return outputPath;
+    } finally {
+      await recordings.delete(pcmPath);
+    }
+  }
+}

@@ -1,0 +1,1 @@
+export const randomFillSync = (bytes: Uint8Array<ArrayBuffer>) => crypto.getRandomValues(bytes);

@@ -1,0 +1,255 @@
+import { makeServiceException, makeUnknownException, type AppException } from "../../core/app-exception.ts";
+import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { RecordedSpeech } from "./recorded-speech.ts";
+import type { RecordingManager } from "./recording-manager.ts";
+import type { RecordingVadEvent } from "./recording/recording-vad-event.ts";
+import { pressConfig, type VoiceInputConfig, type VoiceInputListener, type VoiceInputState } from "./voice-input.ts";
+
+/** One request to listen, from its start to its last word. */
+class VoiceInput {
+  /** Ends early what a discarded input still waits for. */
+  readonly discarded = Promise.withResolvers<void>();
+  isDiscarded = false;
+  isInBackground = false;
+  /** Utterances are recognised one after the other, in the order in which they were spoken. */
+  recognitions = Promise.resolve();
+  timer: ReturnType<typeof setTimeout> | undefined;
+  readonly endings: (() => void)[] = [];
+
+  constructor(
+    readonly listener: VoiceInputListener,
+    readonly config: VoiceInputConfig,
+  ) {}
+
+  discard() {
+    this.isDiscarded = true;
+    this.discarded.resolve();
+  }
+}
+
+const backgroundEvents: readonly string[] = ["app_lifecycle_paused", "app_lifecycle_hidden"];
+
+type Neighbours = {
+  readonly recorder: RecordingManager;
+  readonly speech: { stopAll(): Promise<unknown> };
+  readonly recordedSpeech: RecordedSpeech;
+  readonly events: AppEventBusService;
+};
+
+/** Listens to the user, one request at a time, and brings whoever asked what was said. */
+export class VoiceInputController {
+  /** What runs before each start, in this order. */
+  readonly startHooks: (() => void | Promise<void>)[] = [];
+  private currentState: VoiceInputState = "stop";
+  private input: VoiceInput | undefined;
+  private starting: Promise<void> | undefined;
+  private stopping: Promise<void> | undefined;
+
+  constructor(private readonly neighbours: Neighbours) {}
+
+  get state() {
+    return this.currentState;
+  }
+
+  setVoiceInputState(state: VoiceInputState) {
+    if (state === this.currentState) return;
+    this.currentState = state;
+    this.input?.listener.onVoiceInputStateChanged(state);
+  }
+
+  /** Ends when the phone listens. A failure goes to the listener. */
+  async startListening(listener: VoiceInputListener, config: VoiceInputConfig = pressConfig) {
+    // Others may have started while this one waited, so both are asked again.
+    while (this.stopping || this.currentState !== "stop") {
+      if (this.stopping) {
+        print("语音输入正在停止中，等待完成");
+        await this.stopping;
+      } else {
+        print("语音输入状态不为stop，先停止当前录音");
+        await this.stopListening(true);
+      }
+    }
+    const input = (this.input = new VoiceInput(listener, config));
+    this.setVoiceInputState("ready");
+    this.starting = this.start(input);
+    await this.starting;
+  }
+
+  private async start(input: VoiceInput) {
+    const { recorder, speech, events } = this.neighbours;
+    const isVad = input.config.mode === "vad";
+    try {
+      await speech.stopAll();
+      await this.runStartHooks();
+      input.endings.push(
+        events.eventsOfType("technical", ({ name }) => {
+          if (name === "app_lifecycle_resumed") input.isInBackground = false;
+          if (!backgroundEvents.includes(name)) return;
+          input.isInBackground = true;
+          // The question for the permission covers the app, too: a start goes on behind it.
+          if (this.currentState !== "ready") void this.stopListening(true);
+        }),
+      );
+      if (isVad) {
+        print("尝试启动 VAD 模式录音");
+        input.endings.push(recorder.vadEvents((event) => this.handleVadEvent(input, event)));
+        await recorder.startVadRecording({ cutsUtterances: !input.listener.onFinalRecording });
+        print("VAD 模式录音启动成功");
+      } else {
+        print("尝试启动长按模式录音");
+        await recorder.startRecording();
+        print("录音启动成功");
+      }
+      this.setVoiceInputState("listening");
+      this.startNoSpeechTimer(input, false);
+      if (input.isInBackground) void this.stopListening(true);
+    } catch (error) {
+      this.endInput(input);
+      const detail = `${isVad ? "VAD 录音启动异常" : "录音启动异常"}: ${printed(error)}`;
+      const failure = makeServiceException("语音识别失败", { code: "ASR_RECORDER_ERROR", detail, underlying: error });
+      if (input.isDiscarded) input.listener.onVoiceInputDiscarded?.();
+      else input.listener.onVoiceInputError(failure);
+    }
+  }
+
+  private async runStartHooks() {
+    const { length } = this.startHooks;
+    for (const hook of [...this.startHooks]) {
+      await hook();
+      if (this.startHooks.length !== length) throw new Error("The start hooks changed while they were running");
+    }
+  }
+
+  private handleVadEvent(input: VoiceInput, event: RecordingVadEvent) {
+    const isOver = this.stopping !== undefined;
+    if (event.type === "speechStart") {
+      print("VAD: 检测到开始说话");
+      clearTimeout(input.timer);
+      if (!isOver) this.setVoiceInputState("check");
+      return;
+    }
+    const { path, duration } = event;
+    const { filter = 0 } = input.config;
+    print(() => `VAD: 检测到停止说话, path=${printed(path)}, duration=${duration}`);
+    if (!isOver) this.setVoiceInputState("listening");
+    const isTooShort = duration < filter;
+    if (isTooShort) print(() => `VAD: 语音时长 ${duration}ms < ${filter}ms，忽略`);
+    if (path !== undefined) this.takeUtterance(input, path, !isTooShort);
+    if (!isOver) this.startNoSpeechTimer(input, true);
+  }
+
+  private takeUtterance(input: VoiceInput, path: string, isWanted: boolean) {
+    const { recordedSpeech } = this.neighbours;
+    input.recognitions = input.recognitions.then(async () => {
+      if (isWanted && !input.isDiscarded) {
+        await Promise.race([recordedSpeech.recognizeVadSegment(path, whileWanted(input)), input.discarded.promise]);
+      }
+      await recordedSpeech.deleteRecordingFile(path, "删除 VAD 音频文件失败");
+    });
+  }
+
+  private startNoSpeechTimer(input: VoiceInput, isAfterSpeech: boolean) {
+    clearTimeout(input.timer);
+    const { mode, timeout = 0, afterSpeech } = input.config;
+    const wait = isAfterSpeech && afterSpeech !== undefined ? afterSpeech : timeout >= 1 ? timeout * 1000 : undefined;
+    if (mode !== "vad" || wait === undefined) return;
+    input.timer = setTimeout(() => {
+      print(`VAD: 无语音超时 (${wait}ms, postSpeech=${isAfterSpeech})`);
+      void this.stopListening(false);
+    }, wait);
+  }
+
+  /** Ends when the input is over and its files are gone. A second stop joins the first; discarding wins. */
+  async stopListening(discard = false) {
+    if (discard) this.input?.discard();
+    this.stopping ??= this.stop().finally(() => (this.stopping = undefined));
+    await this.stopping;
+  }
+
+  private async stop() {
+    await this.starting;
+    const { input } = this;
+    if (!input) return;
+    clearTimeout(input.timer);
+    await (input.config.mode === "vad" ? this.finishVadRecording(input) : this.finishPressRecording(input));
+  }
+
+  /** The microphone goes off first; the last utterance still comes while the recorder stops. */
+  private async finishVadRecording(input: VoiceInput) {
+    const { recorder, recordedSpeech } = this.neighbours;
+    let path: string | undefined;
+    print("结束 VAD 模式录音");
+    try {
+      path = await recorder.stopVadRecording();
+      print(() => `VAD 录音停止, 最终文件: ${path}`);
+      this.endInput(input);
+      await input.recognitions;
+      if (input.isDiscarded) return;
+      if (input.listener.onFinalRecording) {
+        await Promise.race([input.listener.onFinalRecording(path), input.discarded.promise]);
+      } else input.listener.onRecognitionCompleted();
+    } catch (error) {
+      print(() => `停止 VAD 录音异常: ${printed(error)}`);
+      const detail = `停止 VAD 录音异常: ${printed(error)}`;
+      this.tellFailure(input, makeUnknownException("语音识别失败", { code: "UNKNOWN_APP_EXCEPTION", detail }));
+    } finally {
+      this.endInput(input);
+      await recordedSpeech.deleteRecordingFile(path, "删除 VAD 最终文件失败");
+      if (input.isDiscarded) input.listener.onVoiceInputDiscarded?.();
+    }
+  }
+
+  private async finishPressRecording(input: VoiceInput) {
+    const { recorder, recordedSpeech } = this.neighbours;
+    let path: string | undefined;
+    print("结束长按模式录音");
+    try {
+      path = await recorder.stopRecording();
+      this.endInput(input);
+      if (input.isDiscarded || path === undefined) return;
+      const recognition = recordedSpeech.recognizeRecording(path, whileWanted(input));
+      await Promise.race([recognition, input.discarded.promise]);
+    } catch (error) {
+      const failure = makeUnknownException(`语音识别失败, 语音识别发生未知异常: ${printed(error)}`, {
+        code: "UNKNOWN_APP_EXCEPTION",
+        detail: "语音识别发生未知异常",
+      });
+      this.tellFailure(input, failure);
+    } finally {
+      this.endInput(input);
+      await recordedSpeech.deleteRecordingFile(path, "删除录音文件失败");
+      if (input.isDiscarded) input.listener.onVoiceInputDiscarded?.();
+    }
+  }
+
+  private tellFailure(input: VoiceInput, failure: AppException) {
+    this.endInput(input);
+    if (!input.isDiscarded) input.listener.onVoiceInputError(failure);
+  }
+
+  private endInput(input: VoiceInput) {
+    clearTimeout(input.timer);
+    for (const end of input.endings.splice(0)) end();
+    if (this.input !== input) return;
+    this.setVoiceInputState("stop");
+    this.input = undefined;
+  }
+}
+
+/** The listener of an input, deaf to what comes after it was discarded. */
+function whileWanted(input: VoiceInput): VoiceInputListener {
+  const { listener } = input;
+  const tell = (news: () => void) => {
+    if (!input.isDiscarded) news();
+  };
+  return {
+    onVoiceInputStateChanged: (state) => tell(() => listener.onVoiceInputStateChanged(state)),
+    onRecognitionStarted: () => tell(() => listener.onRecognitionStarted()),
+    onRecognizedText: (text) => tell(() => listener.onRecognizedText(text)),
+    onRecognitionCompleted: () => tell(() => listener.onRecognitionCompleted()),
+    onVoiceInputError: (error) => tell(() => listener.onVoiceInputError(error)),
+    ...(listener.onFinalRecording && { onFinalRecording: (path) => listener.onFinalRecording!(path) }),
+  };
+}

@@ -1,0 +1,228 @@
+import type { ConfigChangeEvent, ConfigManager } from "../../core/configuration/config-manager.ts";
+import { defaultVoiceConfig, type VoiceConfig } from "../../core/configuration/voice-config.ts";
+import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
+import { print } from "../../core/print.ts";
+import { printed, printedReal } from "../../core/printed-form.ts";
+import type { Channels } from "../../platform/channels.ts";
+import type { AudioSessionCoordinator } from "../input/audio-session-coordinator.ts";
+import { DeviceSpeechSynthesizer, type SpeechQueueOwner } from "./device-speech-synthesizer.ts";
+import type { GlobalQueueItem } from "./global-speech-queue.ts";
+import type { InstalledEngines } from "./voices/installed-engines.ts";
+import { SpeechEngineSetup } from "./speech-engine-setup.ts";
+import { SpeechPlayer } from "./speech-player.ts";
+import { followSystemEvents } from "./speech-system-events.ts";
+import { speechUtterance } from "./speech-utterance.ts";
+
+/** `fallsBack`: the phone's own engine may take the place of one that fails. */
+type SetUpOptions = { skipEngineVerification?: boolean; fallsBack?: boolean };
+
+const fallbackNotice = "您选择的语音引擎现在不能用，已改用手机自带的语音引擎。";
+
+/**
+ * The one owner of the phone's speech engine. All that is to be spoken waits in its one queue, is spoken one by one, and
+ * each utterance's owner learns of its end exactly once, whatever the engine does.
+ */
+export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
+  private readonly player: SpeechPlayer;
+  private readonly engine: SpeechEngineSetup;
+  private instanceCount = 0;
+  private isInitialized = false;
+  private initializing?: Promise<void>;
+  private lastChange: Promise<unknown> = Promise.resolve();
+  private missedEngine?: string;
+  private unheardNotice?: string | undefined;
+  private subscriptions: (() => void)[] = [];
+
+  constructor(
+    channels: Channels,
+    engines: InstalledEngines,
+    private readonly config: ConfigManager,
+    private readonly coordinator: AudioSessionCoordinator,
+    private readonly bus: AppEventBusService,
+  ) {
+    this.player = new SpeechPlayer(channels, {
+      isInitialized: () => this.isInitialized,
+      initialize: () => this.initialize(),
+      engine: () => this.engine.currentEngine,
+      rate: () => this.config.getConfigDomain("voice").rate,
+    });
+    this.engine = new SpeechEngineSetup(this.player.plugin, engines);
+  }
+
+  /** Hears the text of each utterance that the engine has begun to speak. */
+  get speechStarted() {
+    return this.player.speechStarted;
+  }
+
+  /** Hears the text of each utterance that the engine has spoken to its end. */
+  get speechCompleted() {
+    return this.player.speechCompleted;
+  }
+
+  createSynthesizer() {
+    const instanceId = `${Date.now()}${1000 + this.instanceCount++}`;
+    print(() => `TTSManager 创建新实例: ${instanceId}`);
+    return new DeviceSpeechSynthesizer(instanceId, this);
+  }
+
+  enqueue(item: GlobalQueueItem) {
+    this.repeatUnheardNotice();
+    this.player.enqueue(item);
+  }
+
+  removeInstanceItems(instanceId: string) {
+    return this.player.removeInstanceItems(instanceId);
+  }
+
+  async stopAllInstances() {
+    const failure = await this.player.stopAll();
+    if (failure) throw failure.error;
+  }
+
+  async initialize(skipEngineVerification = false) {
+    if (!this.isInitialized) await (this.initializing ?? this.setUp({ skipEngineVerification }));
+  }
+
+  /** Takes the engine back from somebody who has used it under other settings. */
+  async reinitialize() {
+    print("TTSManager: 重新初始化TTS实例");
+    const silenced = this.player.stopAll();
+    await this.changeEngine(async () => {
+      await silenced;
+      await this.setUp({ skipEngineVerification: true });
+      print("TTSManager: TTS实例重新初始化完成");
+    }).catch((error: unknown) => print(() => `TTSManager: 重新初始化失败 - ${printed(error)}`));
+  }
+
+  private setUp(options: SetUpOptions) {
+    this.isInitialized = false;
+    delete this.engine.currentEngine;
+    const settingUp = this.applyStoredVoice(options).finally(() => delete this.initializing);
+    this.initializing = settingUp;
+    return settingUp;
+  }
+
+  private async applyStoredVoice({ skipEngineVerification = false, fallsBack = true }: SetUpOptions) {
+    print("TTSManager 开始初始化...");
+    try {
+      this.configureAudioSession();
+      const voice = this.config.getConfigDomain("voice");
+      let missedEngine: string | undefined;
+      try {
+        await this.engine.apply(voice, skipEngineVerification);
+      } catch (error) {
+        if (!voice.engine || !fallsBack) throw error;
+        await this.engine.apply({ ...voice, engine: undefined, name: "" });
+        missedEngine = voice.engine;
+      }
+      print("TTSManager 开始设置TTS回调...");
+      this.player.plugin.register();
+      print("TTSManager TTS回调设置完成");
+      this.subscribe();
+      this.isInitialized = true;
+      print("TTSManager TTS初始化成功");
+      if (missedEngine && missedEngine !== this.missedEngine) this.announce(fallbackNotice);
+      if (missedEngine) this.missedEngine = missedEngine;
+    } catch (error) {
+      print(() => `TTSManager TTS初始化失败: ${printed(error)}`);
+      throw error;
+    }
+  }
+
+  /** Says something of the manager's own. What could not be heard, as before a browser's first touch, comes with the next utterance. */
+  private announce(text: string) {
+    this.enqueue({
+      utterance: speechUtterance(text, { priority: "high" }),
+      instanceId: "TTSManager",
+      onEnded: (end) => {
+        if (end === "dropped") this.unheardNotice = text;
+      },
+    });
+  }
+
+  private repeatUnheardNotice() {
+    const notice = this.unheardNotice;
+    this.unheardNotice = undefined;
+    if (notice) this.announce(notice);
+  }
+
+  private subscribe() {
+    for (const end of this.subscriptions) end();
+    this.subscriptions = [
+      this.config.watchConfigDomain("voice", (event) => this.voiceConfigChanged(event)),
+      this.coordinator.events.add((event) => {
+        print(() => `TTSManager: 收到音频会话事件 - ${event}`);
+        if (event === "recordingStarted") print("TTSManager: 录音开始，调整TTS音频会话配置");
+        else {
+          print("TTSManager: 录音结束，恢复TTS正常音频会话配置");
+          this.configureAudioSession();
+        }
+      }),
+      followSystemEvents(this.bus, {
+        interruptionBegan: () => this.player.interruptionBegan(),
+        interruptionEnded: () => {
+          this.configureAudioSession();
+          this.player.interruptionEnded();
+        },
+        resumed: async () => {
+          await this.player.resumed();
+          this.configureAudioSession();
+        },
+        devicesChanged: () => this.configureAudioSession(),
+      }),
+    ];
+    print("TTSManager: 已设置语音配置变更订阅");
+    print("TTSManager: 已设置音频会话协调器监听");
+    print("TTSManager: 已设置系统事件监听");
+  }
+
+  /** Changes of the engine follow one another, and nothing is spoken meanwhile. */
+  private changeEngine(work: () => Promise<void>) {
+    const turn = this.lastChange.then(() => this.initializing?.catch(() => {})).then(work);
+    this.lastChange = turn.catch(() => {});
+    return this.player.whileHeld(() => turn);
+  }
+
+  private voiceConfigChanged({ domain, changeType, oldConfig, newConfig }: ConfigChangeEvent<"voice">) {
+    print(() => `TTSManager: 检测到语音配置变更 - 域: ${domain}, 类型: ConfigChangeType.${changeType}`);
+    // At once: what is queued from now on is spoken with the new voice.
+    const silenced = this.player.stopAll();
+    const isNewEngine = changeType === "update" && newConfig.engine !== oldConfig.engine;
+    this.changeEngine(async () => {
+      print("TTSManager: 开始处理语音配置变更");
+      await silenced;
+      try {
+        await this.setUp({ fallsBack: !isNewEngine });
+        const { rate, pitch, volume } = newConfig;
+        print(
+          () =>
+            `TTSManager: 语音配置已自动更新 - 语速: ${printedReal(rate)}, 音高: ${printedReal(pitch)}, 音量: ${printedReal(volume)}`,
+        );
+      } catch (error) {
+        print(() => `TTSManager: 应用新语音配置失败 - ${printed(error)}`);
+        await this.rollBack(oldConfig);
+      }
+    }).catch((error: unknown) => print(() => `TTSManager: 配置变更处理错误 - ${printed(error)}`));
+  }
+
+  private async rollBack(voice: VoiceConfig) {
+    try {
+      await this.engine.apply(voice);
+      print("TTSManager: 已回滚到旧配置");
+    } catch (error) {
+      print(() => `TTSManager: 回滚失败，使用默认配置 - ${printed(error)}`);
+      await this.engine.apply(defaultVoiceConfig);
+    }
+    this.isInitialized = true;
+  }
+
+  /** Android needs no call for it: speech mixes with other sounds by itself. */
+  private configureAudioSession() {
+    if (this.coordinator.isRecording) {
+      print("TTSManager: 录音进行中，跳过音频会话配置");
+      return;
+    }
+    print("TTSManager: 开始配置TTS音频会话");
+    print("TTSManager 音频会话配置成功 (playAndRecord + default)");
+  }
+}

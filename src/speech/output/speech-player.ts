@@ -1,0 +1,340 @@
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { Channels } from "../../platform/channels.ts";
+import { Listeners } from "../../platform/listeners.ts";
+import { GlobalSpeechQueue, type GlobalQueueItem, type UtteranceEnd } from "./global-speech-queue.ts";
+import { priorityRanks, type SpeechUtterance } from "./speech-utterance.ts";
+import { isRefusal, TtsPlugin } from "./tts-plugin.ts";
+
+/** Keeps the engine ready for the player. */
+export interface EngineKeeper {
+  isInitialized(): boolean;
+  initialize(): Promise<void>;
+  engine(): string | undefined;
+  /** The engine's speed; 0.5 is natural. */
+  rate(): number;
+}
+
+/** The item that was given to the engine. `id` tells its callbacks from those of items long past. */
+type Playback = {
+  readonly item: GlobalQueueItem;
+  readonly id: string;
+  readonly beganAt: number;
+  /** How long the engine may be without a sign of life. */
+  readonly patience: number;
+  lastSign: number;
+  hasStarted: boolean;
+};
+
+/** How long a stopped engine has to report the end before the next text is given to it. */
+const settleTime = 100;
+/** An engine that gives no sign of life for so long is stuck; long texts get more, by their length. */
+const shortTextLimit = 12_000;
+const slowestCharacter = 400;
+
+/** Speaks what is queued, one by one. Each item learns of its end exactly once, whatever the engine does. */
+export class SpeechPlayer {
+  readonly speechStarted = new Listeners<string>();
+  readonly speechCompleted = new Listeners<string>();
+  readonly plugin: TtsPlugin;
+  private readonly queue = new GlobalSpeechQueue();
+  private current?: Playback | undefined;
+  private playbackCount = 0;
+  private watchdog?: ReturnType<typeof setTimeout>;
+  /** While somebody holds the queue nothing new is spoken. */
+  private holds = 0;
+  private awaitedEnd?: { id: string; heard: () => void };
+  private interruptedAt?: number | undefined;
+
+  constructor(
+    channels: Channels,
+    private readonly keeper: EngineKeeper,
+  ) {
+    this.plugin = new TtsPlugin(channels, {
+      onStart: (id) => this.started(id),
+      onProgress: (id) => void this.showsLife(id),
+      onComplete: (id) => this.ended(id, "完成"),
+      onCancel: (id) => this.ended(id, "取消"),
+      onError: (id, message) => this.failed(id, message),
+    });
+    this.plugin.register();
+  }
+
+  enqueue(item: GlobalQueueItem) {
+    const { utterance, instanceId } = item;
+    const { text, priority, channel } = utterance;
+    const dropped = text === "" || instanceId === "" ? [item] : this.queue.insert(item);
+    // Whoever queues something does not expect to be called back before this has returned.
+    if (dropped.length > 0) queueMicrotask(() => tellEnd(dropped, "dropped"));
+    print(
+      () =>
+        `TTSManager 添加项到全局队列: ${text} (实例: ${instanceId}, 优先级: TtsPriority.${priority}, 通道: ${printed(channel)})`,
+    );
+    print(
+      () =>
+        `TTSManager 入队状态: isPlaying=${this.current !== undefined}, isPaused=false, isInitialized=${this.keeper.isInitialized()}, ` +
+        `current=${printed(this.currentText)}, queueLength=${this.queue.length}, engine=${printed(this.keeper.engine())}`,
+    );
+    if (this.isInterruptedBy(utterance)) {
+      print(() => `TTSManager ChannelBehavior.interrupt 打断当前同 channel 播放: "${this.currentText}"`);
+      void this.silence("dropped");
+    }
+    if (this.isOverdue()) this.watch();
+    this.playNext();
+  }
+
+  /** Whatever the instance queues after this call is spoken. */
+  async removeInstanceItems(instanceId: string) {
+    const removed = this.queue.remove((item) => item.instanceId === instanceId);
+    print(() => `TTSManager 从全局队列移除实例 ${instanceId} 的项`);
+    if (this.current?.item.instanceId === instanceId) {
+      print("TTSManager 当前播放项被移除，等待停止完成");
+      const failure = await this.silence("stopped", removed);
+      if (failure) throw failure.error;
+    } else {
+      await Promise.resolve();
+      tellEnd(removed, "stopped");
+    }
+  }
+
+  /** Silences everybody. What is queued after this call is spoken. Throws nothing: a failed stop is answered. */
+  async stopAll() {
+    const failure = await this.silence("stoppedWithAll", this.queue.remove());
+    print("TTSManager 全局播放已停止");
+    return failure;
+  }
+
+  private get currentText() {
+    return this.current?.item.utterance.text;
+  }
+
+  private isInterruptedBy({ channel, channelBehavior, priority }: SpeechUtterance) {
+    const playing = this.current?.item.utterance;
+    return (
+      playing !== undefined &&
+      channelBehavior === "interrupt" &&
+      Boolean(channel) &&
+      playing.channel === channel &&
+      priorityRanks[priority] >= priorityRanks[playing.priority]
+    );
+  }
+
+  private playNext() {
+    if (this.current || this.holds > 0) return;
+    const item = this.queue.take();
+    if (!item) {
+      print("TTSManager 全局队列为空，播放结束");
+      return;
+    }
+    const { text, utteranceId } = item.utterance;
+    const now = performance.now();
+    const playback = {
+      item,
+      id: `${utteranceId}#${this.playbackCount++}`,
+      beganAt: now,
+      patience: Math.max(shortTextLimit, (text.length * slowestCharacter) / (this.keeper.rate() * 2)),
+      lastSign: now,
+      hasStarted: false,
+    };
+    this.current = playback;
+    print(() => `TTSManager 设置当前播放项: ${text} (实例: ${item.instanceId})`);
+    print(() => `TTSManager 当前播放项ID: ${utteranceId}`);
+    this.watch();
+    void this.play(playback);
+  }
+
+  private async play(playback: Playback) {
+    const { text } = playback.item.utterance;
+    try {
+      if (!this.keeper.isInitialized()) await this.keeper.initialize();
+      if (this.interruptedAt !== undefined && this.current === playback) {
+        print("TTSManager: 检测到音频中断标记，重置原生合成器");
+        await this.resetEngine();
+        this.interruptedAt = undefined;
+      }
+      if (this.current !== playback) {
+        print(() => `TTSManager: 当前项已变更，放弃播放: ${text}`);
+        return;
+      }
+      print(() => `TTSManager 开始播放: ${text}`);
+      const reply = await this.plugin.speak(spellLongNumbers(text), playback.id);
+      print(() => `TTSManager speak调用返回: ${printed(reply)}`);
+      if (this.current !== playback || !isRefusal(reply)) return;
+      print("TTSManager speak调用未成功，重置当前项并播放下一项");
+      this.endCurrent("dropped");
+    } catch (error) {
+      print(() => `TTSManager 播放失败，重置状态: ${printed(error)}`);
+      // What can be heard is not cut off because its answer got lost.
+      if (this.current === playback && !playback.hasStarted) this.endCurrent("dropped", true);
+    }
+  }
+
+  private forgetCurrent() {
+    clearTimeout(this.watchdog);
+    const playback = this.current;
+    this.current = undefined;
+    return playback;
+  }
+
+  /** An engine that failed may still begin to speak later: it is told to stop before the next text. */
+  private endCurrent(end: UtteranceEnd, stopsEngine = false) {
+    const playback = this.forgetCurrent();
+    if (stopsEngine) {
+      print("TTSManager 重置播放状态");
+      this.plugin.stop().catch((error: unknown) => print(() => `TTSManager 停止播放失败: ${printed(error)}`));
+    }
+    if (playback) tellEnd([playback.item], end);
+    this.playNext();
+  }
+
+  /**
+   * Forgets the current item, silences the engine and then tells the end to the owners, also to those of `others`, which
+   * have left the queue before. Never throws: a failed stop is answered.
+   */
+  private silence(end: UtteranceEnd, others: readonly GlobalQueueItem[] = []): Promise<{ error: unknown } | undefined> {
+    const playback = this.forgetCurrent();
+    return this.whileHeld(async () => {
+      const heard = Promise.withResolvers<void>();
+      if (playback) this.awaitedEnd = { id: playback.id, heard: heard.resolve };
+      const failure = await Promise.race([
+        Promise.all([this.plugin.stop(), heard.promise]),
+        new Promise((resolve) => setTimeout(resolve, settleTime)),
+      ]).then(
+        () => undefined,
+        (error: unknown) => ({ error }),
+      );
+      if (failure) print(() => `TTSManager 停止播放失败: ${printed(failure.error)}`);
+      tellEnd(playback ? [playback.item, ...others] : others, end);
+      return failure;
+    });
+  }
+
+  /** Nothing new is spoken while this work runs. */
+  async whileHeld<T>(work: () => Promise<T>) {
+    this.holds++;
+    try {
+      return await work();
+    } finally {
+      this.holds--;
+      this.playNext();
+    }
+  }
+
+  private async resetEngine() {
+    await this.plugin
+      .resetSynthesizer()
+      .catch((error: unknown) => print(() => `TTSManager 重置合成器失败: ${printed(error)}`));
+  }
+
+  /** Asked whenever something is queued, too, since a sleeping phone's timers are late. */
+  private isOverdue() {
+    return this.current !== undefined && performance.now() >= this.current.lastSign + this.current.patience;
+  }
+
+  /** Ends an item whose engine has fallen silent. */
+  private watch() {
+    clearTimeout(this.watchdog);
+    const { current } = this;
+    if (!current) return;
+    const left = current.lastSign + current.patience - performance.now();
+    if (left > 0) {
+      this.watchdog = setTimeout(() => this.watch(), left);
+      return;
+    }
+    const elapsed = Math.round(performance.now() - current.beganAt);
+    print(() => `TTSManager 检测到播放可能卡死，重置并推进队列: elapsed=${elapsed}ms, current=${this.currentText}`);
+    void this.silence("dropped");
+  }
+
+  // What the engine reports
+
+  /** The current item, if this callback is for it. Engines without ids can only mean the current one. */
+  private currentFor(id: string | undefined) {
+    return id === undefined || id === this.current?.id ? this.current : undefined;
+  }
+
+  private showsLife(id: string | undefined) {
+    const playback = this.currentFor(id);
+    if (playback) playback.lastSign = performance.now();
+    return playback;
+  }
+
+  private started(id: string | undefined) {
+    const playback = this.showsLife(id);
+    print(() => `TTSManager TTS开始播放: ${printed(playback?.item.utterance.text)}`);
+    if (!playback) return;
+    playback.hasStarted = true;
+    this.speechStarted.tell(playback.item.utterance.text);
+    playback.item.onStarted?.();
+  }
+
+  private ended(id: string | undefined, how: "完成" | "取消") {
+    const playback = this.currentFor(id);
+    print(() => `TTSManager TTS播放${how}: ${printed(playback?.item.utterance.text)}`);
+    if (!playback) {
+      print(() => `TTSManager 播放${how}时当前项为空，跳过回调`);
+      this.pastItemEnded(id);
+      return;
+    }
+    if (how === "完成") this.speechCompleted.tell(playback.item.utterance.text);
+    this.endCurrent("finished");
+  }
+
+  private failed(id: string | undefined, message: string) {
+    print(() => `TTSManager TTS播放错误: ${message}`);
+    if (!this.currentFor(id)) {
+      print("TTSManager 播放错误时当前项为空，跳过回调");
+      this.pastItemEnded(id);
+      return;
+    }
+    const isSevere = message.includes("error") || message.includes("failed");
+    if (isSevere) print("TTSManager 检测到严重错误，重置状态");
+    this.endCurrent("dropped", isSevere);
+  }
+
+  private pastItemEnded(id: string | undefined) {
+    if (id === undefined || id === this.awaitedEnd?.id) this.awaitedEnd?.heard();
+    this.playNext();
+  }
+
+  // Calls and the background
+
+  interruptionBegan() {
+    this.interruptedAt = performance.now();
+  }
+
+  /** An engine that the interruption has silenced never reports an end. */
+  interruptionEnded() {
+    const { interruptedAt, current } = this;
+    this.interruptedAt = undefined;
+    if (!current || interruptedAt === undefined || current.lastSign > interruptedAt) return;
+    print("TTSManager: 中断结束但队列卡死，重置合成器并推进队列");
+    void this.silenceAndReset("dropped");
+  }
+
+  async resumed() {
+    const { current } = this;
+    print(() => `TTSManager: 应用切回前台，检查音频会话 (audioInterrupted=${this.interruptedAt !== undefined})`);
+    if (current) {
+      print(() => `TTSManager: 检测到残留播放状态 (isPlaying=true, currentItem=${current.item.utterance.text})，重置`);
+      print("TTSManager: 重置原生 AVSpeechSynthesizer");
+      await this.silenceAndReset("stoppedWithAll", this.queue.remove());
+    }
+    if (this.queue.length > 0) print(() => `TTSManager: 恢复后队列中有 ${this.queue.length} 项待播放`);
+    this.playNext();
+  }
+
+  private silenceAndReset(end: UtteranceEnd, others: readonly GlobalQueueItem[] = []) {
+    return this.whileHeld(async () => {
+      await this.silence(end, others);
+      await this.resetEngine();
+    });
+  }
+}
+
+function tellEnd(items: readonly GlobalQueueItem[], end: UtteranceEnd) {
+  for (const item of items) item.onEnded?.(end);
+}
+
+/** Phone numbers and codes are read digit by digit. */
+const spellLongNumbers = (text: string) => text.replace(/\d{6,}/g, (digits) => digits.split("").join(" "));

@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setTranslations } from "../../../core/translations.ts";
+import { DeviceSpeechVoiceManager } from "./device-speech-voice-manager.ts";
+import { InstalledEngines, TtsEngineChannel } from "./installed-engines.ts";
+import { speechUtterance } from "../speech-utterance.ts";
+import { createTestSpeech } from "../test-speech.ts";
+import { chineseVoices, offeredVoices } from "./voice-info.ts";
+import { VoiceSettingsBloc } from "./voice-settings-bloc.ts";
+
+beforeEach(() => setTranslations({ A00205: "试听" }));
+afterEach(() => setTranslations({}));
+
+const secondEngine = "com.kestrova.voice.second";
+const doneTexts = ({ phone }: Awaited<ReturnType<typeof createTestSpeech>>) =>
+  phone.spoken.filter(({ state }) => state === "done").map(({ text }) => text);
+
+test("an engine that is no longer installed gives way to the phone's own, and the app says so once", async () => {
+  const speech = await createTestSpeech({ engine: "com.gone.tts", name: "小雨" });
+  speech.phone.speechSpeed = 100;
+  await speech.manager.initialize();
+  speech.manager.createSynthesizer().speakText("你好");
+  const notice = "您选择的语音引擎现在不能用，已改用手机自带的语音引擎。";
+  await vi.waitFor(() => expect(doneTexts(speech)).toEqual([notice, "你好"]));
+  // A new speed must not fail because of the engine that was missing before.
+  await speech.config.updateConfigDomain("voice", { ...speech.config.getConfigDomain("voice"), rate: 0.9 });
+  speech.manager.createSynthesizer().speakText("更快");
+  await vi.waitFor(() => expect(doneTexts(speech)).toEqual([notice, "你好", "更快"]));
+});
+
+test.each(["fails", "silent"] as const)("an engine that %s ends the set-up in time", async (behaviour) => {
+  const speech = await createTestSpeech({ engine: secondEngine });
+  speech.phone.speechEngine = behaviour;
+  vi.useFakeTimers();
+  const outcome = speech.manager.initialize().then(
+    () => "works",
+    () => "failed",
+  );
+  await vi.advanceTimersByTimeAsync(15_000);
+  vi.useRealTimers();
+  expect(await outcome).toBe("failed");
+});
+
+test("a new engine that can't be used is rolled back, and the app can still speak", async () => {
+  const speech = await createTestSpeech();
+  speech.phone.speechSpeed = 100;
+  await speech.manager.initialize();
+  const setUps: unknown[] = [];
+  await speech.config.updateConfigDomain("voice", {
+    ...speech.config.getConfigDomain("voice"),
+    engine: "com.gone.tts",
+  });
+  const synthesizer = speech.manager.createSynthesizer();
+  synthesizer.speakText("第一句");
+  await vi.waitFor(() => expect(doneTexts(speech)).toEqual(["第一句"]));
+  speech.channels.provide("tts_plugin", { setLanguage: (locale: string) => setUps.push(locale) });
+  synthesizer.speakText("第二句");
+  await vi.waitFor(() => expect(doneTexts(speech)).toEqual(["第一句", "第二句"]));
+  expect(setUps).toEqual([]);
+});
+
+test("a voice is heard when it is chosen, kept on leaving, and used from then on", async () => {
+  const speech = await createTestSpeech();
+  const { config, manager, phone, channels } = speech;
+  phone.speechSpeed = 100;
+  await manager.initialize();
+  const voices = new DeviceSpeechVoiceManager(channels, speech.engines, manager);
+  const bloc = new VoiceSettingsBloc(voices, config);
+  bloc.open();
+  await vi.waitFor(() => expect(bloc.state.selectedVoice?.name).toBe("小云"));
+  const [own, second] = bloc.state.engines;
+  bloc.add({ type: "engineChosen", engine: second! });
+  bloc.add({ type: "engineChosen", engine: own! }); // thinks better of it, twice
+  bloc.add({ type: "engineChosen", engine: second! });
+  await vi.waitFor(() => expect(bloc.state).toMatchObject({ loading: false, selectedVoice: { name: "小海" } }));
+  bloc.add({ type: "voiceChosen", voice: bloc.state.shownVoices.find(({ name }) => name === "小雨")! });
+  await vi.waitFor(() => expect(doneTexts(speech)).toEqual(["试听"]));
+  bloc.add({ type: "leaveRequested" });
+  await vi.waitFor(() => expect(bloc.state.mayClose).toBe(true));
+  bloc.close();
+  expect(config.getConfigDomain("voice")).toMatchObject({ engine: secondEngine, name: "小雨", rate: 0.5 });
+  const ended = vi.fn<(interrupted: boolean) => void>();
+  manager.createSynthesizer().enqueuePlayItem(speechUtterance("好"), ended);
+  await vi.waitFor(() => expect(ended.mock.calls).toEqual([[false]]));
+});
+
+test("a list of voices that can't be loaded is told, and can be asked for again", async () => {
+  const { config, manager, channels, engines } = await createTestSpeech();
+  const getVoices = vi.fn(() => Promise.reject(new Error("broken")));
+  channels.provide("tts_plugin", { getVoices });
+  const bloc = new VoiceSettingsBloc(new DeviceSpeechVoiceManager(channels, engines, manager), config);
+  bloc.open();
+  await vi.waitFor(() =>
+    expect(bloc.state).toMatchObject({ loading: false, errorMessage: "加载语音列表失败: Error: broken" }),
+  );
+  channels.provide("tts_plugin", { getVoices: () => [{ name: "小云", locale: "zh-CN" }] });
+  bloc.add({ type: "loadRequested" });
+  await vi.waitFor(() => expect(bloc.state).toMatchObject({ errorMessage: undefined, voices: [{ name: "小云" }] }));
+  bloc.close();
+});
+
+test("Chinese voices are offered once each, without novelty ones", () => {
+  const names = (list: unknown) => chineseVoices(offeredVoices(list)).map(({ name }) => name);
+  const [taiwan, english] = [
+    { name: "T", locale: "zh-TW" },
+    { name: "E", locale: "en-US" },
+  ];
+  const mainland = { name: "M", language: "zh-CN" };
+  expect(
+    names([mainland, { ...mainland, quality: "low" }, taiwan, english, { name: "Grandma", locale: "zh-CN" }, 5]),
+  ).toEqual(["M"]);
+  expect(names([taiwan, english])).toEqual(["T"]);
+  expect(
+    offeredVoices([
+      { name: "Female Premium", gender: "male" },
+      { name: "X", gender: "male" },
+    ]),
+  ).toMatchObject([{ gender: "female", quality: "premium" }, { gender: "male" }]);
+});
+
+test("engines without a label are called by the telling part of their package name", async () => {
+  const list = [
+    { name: "com.google.android.tts" },
+    { name: "com.acme.tts", default: true },
+    { name: "com.acme.voice", isDefault: true, default: false },
+    { name: "plain", isDefault: false, default: true },
+    { label: "L" },
+    { isDefault: false },
+    {},
+    "x",
+  ];
+  const channels = { invoke: async () => list, handle: () => () => {}, listen: () => () => {} };
+  const engines = await new InstalledEngines(new TtsEngineChannel(channels)).getAvailableEngines();
+  expect(engines.map(({ label, isDefault }) => [label, isDefault])).toEqual([
+    ["Google 文字转语音", false],
+    ["acme", true],
+    ["voice", true],
+    ["plain", false],
+    ["L", false],
+    ["未知引擎", false],
+  ]);
+});

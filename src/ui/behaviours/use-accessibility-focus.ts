@@ -1,0 +1,46 @@
+import { useEffect, useRef, type RefObject } from "react";
+import { print } from "../../core/print.ts";
+import { usePage } from "../pages/page-context.ts";
+
+const afterEntrance = 100;
+const withoutEntrance = 300;
+
+/** Brings the screen reader to one element once the page stands: a focus asked for during the entrance is lost. */
+export function useAccessibilityFocus(target: RefObject<HTMLElement | null>) {
+  const page = usePage();
+  const isFirstRun = useRef(true);
+  const hasEntrance = useRef(page.phase === "entering");
+
+  useEffect(() => {
+    if (isFirstRun.current) {
+      print(
+        () => `AccessibilityFocusMixin: route=${page.name}, animation=${hasEntrance.current}, status=${page.phase}`,
+      );
+    }
+    if (page.phase === "entering") {
+      if (isFirstRun.current) print(() => `AccessibilityFocusMixin: 动画进行中(${page.phase})，添加监听器`);
+      isFirstRun.current = false;
+      return;
+    }
+    isFirstRun.current = false;
+    if (page.phase !== "standing") return;
+    print(
+      hasEntrance.current
+        ? "AccessibilityFocusMixin: 动画完成回调触发"
+        : "AccessibilityFocusMixin: route 存在但无动画，延迟请求焦点",
+    );
+    const timer = setTimeout(
+      () => requestAccessibilityFocus(target.current),
+      hasEntrance.current ? afterEntrance : withoutEntrance,
+    );
+    return () => clearTimeout(timer);
+  }, [page.phase, target]);
+}
+
+/** Moves the screen reader to an element, also to one that can't be pressed, such as a title. */
+export function requestAccessibilityFocus(element: HTMLElement | null) {
+  if (!element?.isConnected) return;
+  if (element.tabIndex < 0 && !element.hasAttribute("tabindex")) element.tabIndex = -1;
+  element.focus({ preventScroll: false });
+  print("AccessibilityFocusMixin: 已请求无障碍焦点");
+}

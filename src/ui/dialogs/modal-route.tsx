@@ -1,0 +1,44 @@
+import type { ReactNode } from "react";
+import { Dialog, Modal, ModalOverlay } from "react-aria-components";
+import { VisuallyHiddenButton } from "./visually-hidden-button.tsx";
+import styles from "./modal-route.module.css";
+
+type ModalRouteProps = {
+  /** What the screen reader says when the dialog opens, unless a heading inside does. */
+  label?: string;
+  /** What the way out around the dialog is called. */
+  closingLabel?: string;
+  isDismissable?: boolean;
+  onClose: () => void;
+  look?: "card" | "sheet";
+  role?: "dialog" | "alertdialog";
+  children: ReactNode;
+};
+
+/** The frame of every dialog: what lies under it is out of reach, and the focus returns when it closes. */
+export function ModalRoute({
+  label,
+  closingLabel = "关闭弹窗",
+  isDismissable = true,
+  onClose,
+  look = "card",
+  role,
+  children,
+}: ModalRouteProps) {
+  return (
+    <ModalOverlay
+      isOpen
+      isDismissable={isDismissable}
+      isKeyboardDismissDisabled={!isDismissable}
+      onOpenChange={(isOpen) => !isOpen && onClose()}
+      className={`${styles["barrier"]} ${styles[look]}`}
+    >
+      <Modal className={styles["window"]!}>
+        <Dialog className={styles["dialog"]!} {...(label && { "aria-label": label })} {...(role && { role })}>
+          {children}
+          {isDismissable && <VisuallyHiddenButton label={closingLabel} onPress={onClose} />}
+        </Dialog>
+      </Modal>
+    </ModalOverlay>
+  );
+}

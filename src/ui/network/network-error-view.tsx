@@ -1,0 +1,35 @@
+import { Heading } from "react-aria-components";
+import { translateKey } from "../../core/translations.ts";
+import { useUi } from "../pages/page-context.ts";
+import { PushButton } from "../pieces/push-button.tsx";
+import styles from "./network-error.module.css";
+
+type NetworkErrorViewProps = {
+  /** The short vibration that goes with the closing. */
+  vibrate: () => void;
+  onClose: () => void;
+};
+
+/** What a dialog over the page says while there is no network. A tap anywhere closes it. */
+export function NetworkErrorView({ vibrate, onClose }: NetworkErrorViewProps) {
+  const { platform } = useUi();
+  const close = () => {
+    vibrate();
+    onClose();
+  };
+  return (
+    <div
+      className={styles["view"]}
+      onClick={(event) => !(event.target as Element).closest("button") && close()}
+      role="presentation"
+    >
+      <div className={styles["centre"]}>
+        <img src={platform.assets.url("assets/image/network_error.png")} alt="" />
+        <Heading slot="title">{translateKey("A00118")}</Heading>
+      </div>
+      <PushButton look="primary" autoFocus onPress={close}>
+        {translateKey("A00119")}
+      </PushButton>
+    </div>
+  );
+}

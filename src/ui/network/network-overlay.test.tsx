@@ -1,0 +1,52 @@
+import { createRoot } from "react-dom/client";
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { setTranslations } from "../../core/translations.ts";
+import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { LiveAnnouncer } from "../live-announcer.ts";
+import { UiServicesProvider } from "../pages/page-context.ts";
+import { PageStack } from "../pages/page-stack.ts";
+import { RouteEventManager } from "../pages/route-event-manager.ts";
+import { NetworkOverlay } from "./network-overlay.tsx";
+
+test("the page comes back when the user has seen that the network is gone, and stays until it is gone again", async () => {
+  const { platform } = await createTestPhone();
+  setTranslations({ A00118: "网络异常", A00119: "知道了" });
+  const listeners = new Set<() => void>();
+  const network = {
+    isConnected: true,
+    addNetworkListener: (listener: () => void) => void listeners.add(listener),
+    removeNetworkListener: (listener: () => void) => void listeners.delete(listener),
+  };
+  const change = (isConnected: boolean) => {
+    network.isConnected = isConnected;
+    for (const listener of listeners) listener();
+  };
+  let vibrations = 0;
+  const pages = new PageStack("/home");
+  const ui = { pages, routeEvents: new RouteEventManager(), announcer: new LiveAnnouncer(), platform };
+  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  root.render(
+    <UiServicesProvider value={ui}>
+      <NetworkOverlay network={network} vibrate={() => vibrations++}>
+        <button>出发</button>
+      </NetworkOverlay>
+    </UiServicesProvider>,
+  );
+  const pageButton = page.getByRole("button", { name: "出发" });
+  const overlay = page.getByRole("alertdialog", { name: "网络异常" });
+  await expect.element(pageButton).toBeVisible();
+  change(false);
+  await expect.element(overlay).toBeVisible();
+  await page.getByRole("button", { name: "知道了" }).click();
+  await expect.element(overlay).not.toBeInTheDocument();
+  await pageButton.click();
+  expect(vibrations).toBe(1);
+  change(false);
+  await expect.element(overlay).not.toBeInTheDocument();
+  change(true);
+  change(false);
+  await expect.element(overlay).toBeVisible();
+  root.unmount();
+  expect(listeners.size).toBe(0);
+});

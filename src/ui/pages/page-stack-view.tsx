@@ -1,0 +1,89 @@
+import { useEffect, useRef, useSyncExternalStore, type ComponentType } from "react";
+import { PageProvider, useUi, type PageProps } from "./page-context.ts";
+import styles from "./page-stack-view.module.css";
+import type { StackEntry } from "./page-stack.ts";
+
+/** Every page of the app by the name of its route. */
+export type PageTable = Readonly<Record<string, ComponentType<PageProps<never, unknown>>>>;
+
+/** Draws the stack. A covered page stays alive, and out of the screen reader's reach. */
+export function PageStackView({ table }: { table: PageTable }) {
+  const { pages, platform } = useUi();
+  const entries = useSyncExternalStore(pages.subscribe, () => pages.entries);
+  useEffect(() => platform.system.onBack(pages.back), [pages, platform]);
+
+  const topPage = entries.findLast((entry) => entry.kind === "page" && entry.phase !== "leaving");
+  return entries.map((entry) => {
+    if (entry.kind === "dialog") return <StackDialog key={entry.id} entry={entry} />;
+    const Page = table[entry.name];
+    if (!Page) throw new Error(`No page stands under the route ${entry.name}`);
+    return <StackPage key={entry.id} entry={entry} Page={Page} isCovered={entry !== topPage} />;
+  });
+}
+
+type StackPageProps = { entry: StackEntry; Page: ComponentType<PageProps<never, unknown>>; isCovered: boolean };
+
+function StackPage({ entry, Page, isCovered }: StackPageProps) {
+  const { pages } = useUi();
+  const element = useRef<HTMLDivElement>(null);
+  useFocusKept(element, isCovered);
+  const isAnimated = entry.phase !== "standing";
+  const animationEnded = () => {
+    // On a slow phone the end of the entrance may come after the page already stands.
+    if (entry.phase === "entering") pages.entered(entry.id);
+    else if (entry.phase === "leaving") pages.left(entry.id);
+  };
+  useEffect(() => {
+    if (!isAnimated) return;
+    // An animation that never runs (a hidden tab, animations switched off) must not hold the page back.
+    const timer = setTimeout(animationEnded, 400);
+    return () => clearTimeout(timer);
+  }, [entry.phase]);
+  return (
+    <div
+      ref={element}
+      className={styles["page"]}
+      data-phase={entry.phase}
+      data-page={entry.name}
+      inert={isCovered}
+      onAnimationEnd={(event) => event.target === element.current && animationEnded()}
+    >
+      <PageProvider value={entry}>
+        <Page args={entry.args as never} close={(result) => pages.close(entry.id, result)} />
+      </PageProvider>
+    </div>
+  );
+}
+
+function StackDialog({ entry }: { entry: StackEntry }) {
+  const { pages } = useUi();
+  useEffect(() => {
+    if (entry.phase === "entering") pages.entered(entry.id);
+    else if (entry.phase === "leaving") pages.left(entry.id);
+  }, [entry.phase, entry.id, pages]);
+  if (entry.phase === "leaving" || !entry.Component) return null;
+  const Dialog = entry.Component as ComponentType<PageProps<unknown, unknown>>;
+  return (
+    <PageProvider value={entry}>
+      <Dialog args={entry.args} close={(result) => pages.close(entry.id, result)} />
+    </PageProvider>
+  );
+}
+
+/** Puts the focus back where it was when the page over this one has gone. */
+function useFocusKept(element: React.RefObject<HTMLElement | null>, isCovered: boolean) {
+  const kept = useRef<Element>(null);
+  useEffect(() => {
+    const remember = (event: FocusEvent) => void (kept.current = event.target as Element);
+    const page = element.current;
+    page?.addEventListener("focusin", remember);
+    return () => page?.removeEventListener("focusin", remember);
+  }, [element]);
+  const wasCovered = useRef(false);
+  useEffect(() => {
+    if (wasCovered.current && !isCovered && kept.current instanceof HTMLElement && kept.current.isConnected) {
+      kept.current.focus({ preventScroll: true });
+    }
+    wasCovered.current = isCovered;
+  }, [isCovered]);
+}

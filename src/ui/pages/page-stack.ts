@@ -1,0 +1,150 @@
+import type { ComponentType } from "react";
+import type { PageOpener, PageRoute } from "../../core/page-route.ts";
+import { Listeners } from "../../platform/listeners.ts";
+
+export type PageKind = "page" | "dialog";
+export type PagePhase = "entering" | "standing" | "leaving";
+
+/** One page or dialog on the stack. */
+export type StackEntry = {
+  readonly id: number;
+  readonly name: string;
+  readonly kind: PageKind;
+  readonly args: unknown;
+  readonly phase: PagePhase;
+  /** For dialogs, which bring their own component; a page is found in the table of pages. */
+  readonly Component?: ComponentType<never>;
+};
+
+export type DialogProps<Args, Result> = { args: Args; close: (result?: Result) => void };
+
+/** Hears how the stack changes, after it has changed. */
+export interface StackObserver {
+  didPush(entry: StackEntry, previous: StackEntry | undefined): void;
+  didPop(entry: StackEntry, previous: StackEntry | undefined): void;
+  didRemove(entry: StackEntry, previous: StackEntry | undefined): void;
+  didReplace(entry: StackEntry, old: StackEntry): void;
+}
+
+type BackHandler = () => void;
+
+/** The pages of the app, the first one at the bottom. A plain object: services open pages through it, React draws it. */
+export class PageStack implements PageOpener {
+  entries: readonly StackEntry[];
+  private nextId = 1;
+  private endings = new Map<number, (result: unknown) => void>();
+  private backHandlers = new Map<number, BackHandler[]>();
+  private gone = new Map<number, (() => void)[]>();
+  private changes = new Listeners<void>();
+
+  constructor(
+    firstPage: string,
+    private readonly observers: readonly StackObserver[] = [],
+  ) {
+    this.entries = [{ id: 0, name: firstPage, kind: "page", args: undefined, phase: "standing" }];
+  }
+
+  subscribe = (listener: () => void) => this.changes.add(listener);
+
+  /** The page or dialog that the user has before them. */
+  get top(): StackEntry {
+    return this.entries.findLast((entry) => entry.phase !== "leaving") ?? this.entries[0]!;
+  }
+
+  open<Args, Result>(route: PageRoute<Args, Result>, ...args: Args extends undefined ? [] : [Args]) {
+    return this.push<Result>({ name: route.name, kind: "page", args: args[0] });
+  }
+
+  openDialog<Args, Result>(name: string, Component: ComponentType<DialogProps<Args, Result>>, args: Args) {
+    return this.push<Result>({ name, kind: "dialog", args, Component: Component as ComponentType<never> });
+  }
+
+  private push<Result>(page: Omit<StackEntry, "id" | "phase">) {
+    return new Promise<Result | undefined>((resolve) => {
+      const previous = this.top;
+      const entry: StackEntry = { ...page, id: this.nextId++, phase: "entering" };
+      this.endings.set(entry.id, resolve as (result: unknown) => void);
+      this.change([...this.entries, entry]);
+      for (const observer of this.observers) observer.didPush(entry, previous);
+    });
+  }
+
+  /** Puts a new page in the place of the top one, which ends without a result. */
+  replaceTop<Args>(route: PageRoute<Args, unknown>, ...args: Args extends undefined ? [] : [Args]) {
+    const old = this.top;
+    const entry: StackEntry = { id: this.nextId++, name: route.name, kind: "page", args: args[0], phase: "standing" };
+    this.change(this.entries.map((other) => (other === old ? entry : other)));
+    this.end(old.id, undefined);
+    for (const observer of this.observers) observer.didReplace(entry, old);
+  }
+
+  /** Closes a page. One that others still cover is taken out from under them. */
+  close(id: number, result?: unknown) {
+    const entry = this.entries.find((other) => other.id === id);
+    if (!entry || entry.phase === "leaving" || id === this.entries[0]!.id) return;
+    const wasTop = this.top === entry;
+    this.change(
+      wasTop
+        ? this.entries.map((other) => (other === entry ? { ...entry, phase: "leaving" } : other))
+        : this.entries.filter((other) => other !== entry),
+    );
+    for (const observer of this.observers) {
+      if (wasTop) observer.didPop(entry, this.top);
+      else observer.didRemove(entry, this.top);
+    }
+    this.end(id, result);
+    if (!wasTop) this.left(id);
+  }
+
+  popToFirst() {
+    while (this.top.id !== this.entries[0]!.id) this.close(this.top.id);
+  }
+
+  /** Ends when the page has left the screen, its exit animation included. */
+  whenGone(id: number) {
+    if (!this.entries.some((entry) => entry.id === id)) return Promise.resolve();
+    return new Promise<void>((resolve) => this.gone.set(id, [...(this.gone.get(id) ?? []), resolve]));
+  }
+
+  /** The page's own way with the back key. Without one, back closes the page. */
+  onBack(id: number, handler: BackHandler) {
+    const handlers = this.backHandlers.get(id) ?? [];
+    this.backHandlers.set(id, handlers);
+    handlers.push(handler);
+    return () => void handlers.splice(handlers.lastIndexOf(handler), 1);
+  }
+
+  back = () => {
+    const { id } = this.top;
+    const handler = this.backHandlers.get(id)?.at(-1);
+    if (handler) handler();
+    else this.close(id);
+  };
+
+  /** React reports that the entrance animation has ended. */
+  entered(id: number) {
+    this.change(
+      this.entries.map((entry) =>
+        entry.id === id && entry.phase === "entering" ? { ...entry, phase: "standing" } : entry,
+      ),
+    );
+  }
+
+  /** React reports that the exit animation has ended. */
+  left(id: number) {
+    if (this.entries.some((entry) => entry.id === id)) this.change(this.entries.filter((entry) => entry.id !== id));
+    this.backHandlers.delete(id);
+    for (const resolve of this.gone.get(id) ?? []) resolve();
+    this.gone.delete(id);
+  }
+
+  private change(entries: readonly StackEntry[]) {
+    this.entries = entries;
+    this.changes.tell();
+  }
+
+  private end(id: number, result: unknown) {
+    this.endings.get(id)?.(result);
+    this.endings.delete(id);
+  }
+}

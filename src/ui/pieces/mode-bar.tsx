@@ -1,0 +1,42 @@
+import { Button } from "react-aria-components";
+import { useUi } from "../pages/page-context.ts";
+import styles from "./mode-bar.module.css";
+
+export type ModeBarItem = {
+  readonly index: number;
+  readonly name: string;
+  readonly image: string;
+  readonly selectedImage: string;
+};
+
+type ModeBarProps = {
+  items: readonly ModeBarItem[];
+  selectedIndex: number;
+  onSelect: (index: number) => void;
+  /** What the bar is for, for those who hear it. */
+  label: string;
+};
+
+/** A strip of modes at the bottom, each one button that says its name and its place among the others. */
+export function ModeBar({ items, selectedIndex, onSelect, label }: ModeBarProps) {
+  const { platform } = useUi();
+  return (
+    <nav className={styles["bar"]} aria-label={label}>
+      {items.map(({ index, name, image, selectedImage }) => {
+        const isSelected = index === selectedIndex;
+        return (
+          <Button
+            key={index}
+            className={styles["item"]!}
+            aria-label={`${name}，${items.length}之${index + 1}`}
+            aria-current={isSelected ? "page" : undefined}
+            onPress={() => onSelect(index)}
+          >
+            <img src={platform.assets.url(isSelected ? selectedImage : image)} alt="" draggable={false} />
+            <span aria-hidden="true">{name}</span>
+          </Button>
+        );
+      })}
+    </nav>
+  );
+}

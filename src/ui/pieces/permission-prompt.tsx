@@ -1,0 +1,24 @@
+import { translateKey } from "../../core/translations.ts";
+import { useAppSettings } from "../behaviours/use-app-settings.ts";
+import styles from "./permission-prompt.module.css";
+import { PushButton } from "./push-button.tsx";
+
+type PermissionPromptProps = {
+  /** The permission's name as the user knows it. */
+  permission: string;
+  /** What it is needed for. */
+  action: string;
+};
+
+/** Stands in the place of a screen that can't run without a permission. */
+export function PermissionPrompt({ permission, action }: PermissionPromptProps) {
+  const openSettings = useAppSettings();
+  return (
+    <div className={styles["prompt"]}>
+      <p>{translateKey("A00211", { permission, action })}</p>
+      <PushButton look="link" onPress={openSettings}>
+        去设置
+      </PushButton>
+    </div>
+  );
+}

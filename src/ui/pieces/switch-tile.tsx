@@ -1,0 +1,25 @@
+import styles from "./switch-tile.module.css";
+
+type SwitchTileProps = { title: string; description: string; isOn: boolean; onChange: (isOn: boolean) => void };
+
+/** A switch with its name and what it does, as one control. */
+export function SwitchTile({ title, description, isOn, onChange }: SwitchTileProps) {
+  return (
+    <div className={styles["tile"]}>
+      <input
+        type="checkbox"
+        role="switch"
+        className={styles["control"]}
+        aria-label={`${title}，${description}`}
+        aria-checked={isOn}
+        checked={isOn}
+        onChange={(event) => onChange(event.target.checked)}
+      />
+      <span className={styles["texts"]} aria-hidden="true">
+        <span className={styles["title"]}>{title}</span>
+        <span className={styles["description"]}>{description}</span>
+      </span>
+      <span className={styles["track"]} />
+    </div>
+  );
+}

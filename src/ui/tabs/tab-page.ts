@@ -1,0 +1,40 @@
+import type { ComponentType } from "react";
+import type { DomainEvent } from "../../core/events/app-event.ts";
+import type { AppRouteTarget } from "../../core/routes/app-route-target.ts";
+
+/**
+ * The page of a tab. It is made once and stays alive behind the other tabs, where it is out of reach and not drawn.
+ * Its `h1` is where the screen reader begins when the tab is opened from outside; the page itself takes no focus when it
+ * comes. The back key belongs to the main screen.
+ */
+export type TabPageProps = { readonly tab: Tab };
+export type TabPageComponent = ComponentType<TabPageProps>;
+
+/** What the main screen gives to the page of a tab. */
+export interface Tab {
+  /** The page says what it wants to hear; what came before it stood is told at once. Returns the way to stop. */
+  attach(page: TabPageHandlers): () => void;
+  /** Nobody leaves the tab until each source that locked it has unlocked it. */
+  lock(source: string): void;
+  unlock(source: string): void;
+  /** The page is ready: a switch to it is over. */
+  ready(): void;
+}
+
+/** What the page of a tab hears, each part only if it wants to. */
+export type TabPageHandlers = {
+  /** Shown or hidden. Told "shown" once more when the app returns to the foreground. */
+  readonly visibilityChanged?: (isVisible: boolean) => void;
+  /** Somebody from outside wants something on this page: what is left of the route behind the tab's own segment. */
+  readonly openRoute?: (target: AppRouteTarget) => void;
+  /** The event "intent" of an action without a route of its own, such as a search for a way. */
+  readonly handleIntent?: (intent: DomainEvent) => void;
+};
+
+/** The navigation tab's second place: one page over the first, such as a journey under way. */
+export interface SubPages {
+  readonly isOpen: boolean;
+  open(Page: TabPageComponent): void;
+  /** Back to the first page, which is told that it is shown. */
+  close(): void;
+}

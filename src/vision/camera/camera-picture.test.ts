@@ -1,0 +1,97 @@
+import { expect, test } from "vitest";
+import { cdp } from "vitest/browser";
+import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
+import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { CameraService } from "./camera-service.ts";
+import type { CameraFrame } from "./frames/camera-frame.ts";
+
+async function openedCamera(film: SimulatedPhone["cameraFilm"]) {
+  const phone = await createTestPhone();
+  phone.cameraFilm = film;
+  const camera = new CameraService(phone.platform);
+  await camera.initializeCamera();
+  return { phone, camera };
+}
+
+const nextFrame = (camera: CameraService) =>
+  new Promise<CameraFrame>((resolve) => {
+    const id = camera.addImageStreamListener((frame) => {
+      camera.removeImageStreamListener(id);
+      resolve(frame);
+    });
+  });
+
+/** A webcam lies on its side; what it sees is cut to the same part everywhere. */
+test.each([
+  ["page", { width: 1920, height: 1080 }],
+  ["camera", { width: 1080, height: 606 }],
+] as const)("%s: frames, photo and preview show one upright picture", async (film, previewSize) => {
+  const { phone, camera } = await openedCamera(film);
+  const { width: long, height: short } = previewSize;
+  expect(camera.controller?.previewSize).toEqual(previewSize);
+  expect(camera.imageRotationDegrees).toBe(0);
+
+  const frame = await nextFrame(camera);
+  expect(frame).toMatchObject({ format: { group: "yuv420", raw: 35 }, width: short, height: long });
+  expect(
+    frame.planes.map(({ bytes, bytesPerRow, bytesPerPixel }) => [bytes.length, bytesPerRow, bytesPerPixel]),
+  ).toEqual([
+    [short * long, short, 1],
+    [(short * long) / 4, short / 2, 1],
+    [(short * long) / 4, short / 2, 1],
+  ]);
+
+  const photo = await createImageBitmap(await phone.platform.files.blob((await camera.takePicture())!));
+  expect([photo.width, photo.height]).toEqual([expect.closeTo(short, -1), long]);
+  camera.dispose();
+});
+
+test("a frame that was kept is still the same when others have come", async () => {
+  const { phone, camera } = await openedCamera("card");
+  const kept = (await nextFrame(camera)).planes[0]!.bytes;
+  const copy = kept.slice();
+  const isSameAs = (bytes: Uint8Array) => copy.every((value, at) => value === bytes[at]);
+  phone.cameraFilm = "page";
+  await expect.poll(async () => isSameAs((await nextFrame(camera)).planes[0]!.bytes)).toBe(false);
+  expect(isSameAs(kept)).toBe(true);
+  camera.dispose();
+});
+
+test("pulled away, the camera comes back by itself; hidden, its light stays out", async () => {
+  const { phone, camera } = await openedCamera("room");
+  const video = document.createElement("video");
+  const show = () => {
+    camera.controller!.preview!.showIn(video);
+    return (video.srcObject as MediaStream).getVideoTracks()[0]!;
+  };
+  const first = show();
+  phone.unplugCamera(500);
+  await expect.poll(() => camera.isCameraReady, { timeout: 2000 }).toBe(false);
+  await expect.poll(() => camera.isCameraReady, { timeout: 8000 }).toBe(true);
+  const second = show();
+  expect([first.readyState, second.readyState]).toEqual(["ended", "live"]);
+  phone.toBackground();
+  expect(second.readyState).toBe("ended");
+  expect(camera.controller).toBeUndefined();
+  camera.dispose();
+});
+
+/** Seconds that the page's own thread has worked, however busy the machine is. */
+async function workedSeconds() {
+  const { metrics } = (await cdp().send("Performance.getMetrics")) as { metrics: { name: string; value: number }[] };
+  return metrics.find(({ name }) => name === "TaskDuration")!.value;
+}
+
+test("1080p frames for three listeners cost the page's own thread under 4 ms each", async () => {
+  const { camera } = await openedCamera("page");
+  let frames = 0;
+  for (const hear of [() => frames++, () => {}, () => {}]) camera.addImageStreamListener(hear);
+  await expect.poll(() => frames).toBeGreaterThan(0);
+  await cdp().send("Performance.enable", { timeDomain: "threadTicks" });
+  const [framesBefore, workedBefore] = [frames, await workedSeconds()];
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  const worked = (await workedSeconds()) - workedBefore;
+  expect(frames - framesBefore).toBeGreaterThan(10);
+  expect((worked * 1000) / (frames - framesBefore)).toBeLessThan(4);
+  camera.dispose();
+});

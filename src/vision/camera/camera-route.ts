@@ -1,0 +1,3 @@
+import { pageRoute } from "../../core/page-route.ts";
+
+export const cameraRoute = pageRoute("/camera");

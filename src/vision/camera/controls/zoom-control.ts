@@ -1,0 +1,98 @@
+import { printed, printedReal } from "../../../core/printed-form.ts";
+import { log, logFailure } from "../camera-log.ts";
+import type { ControlledCamera } from "./controlled-camera.ts";
+import { printZoomPreset, zoomPresetsFor, zoomPresetTable, type ZoomPreset } from "./zoom-preset.ts";
+
+const highestZoom = 15;
+const mainCameraFactor = 1.5;
+const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max));
+
+export class ZoomControl {
+  minZoom = 1;
+  maxZoom = 1;
+  currentPreset: ZoomPreset = "x1";
+  currentZoom = 1;
+  private presets: readonly ZoomPreset[] = [];
+
+  constructor(private readonly camera: ControlledCamera) {}
+
+  get zoomPresets(): ZoomPreset[] {
+    return [...this.presets];
+  }
+  get effectiveMaxZoom() {
+    return clamp(this.maxZoom, this.minZoom, highestZoom);
+  }
+
+  async readPresets() {
+    const { controller } = this.camera;
+    if (!controller?.isInitialized) return;
+    try {
+      const range = await controller.zoomRange();
+      this.minZoom = range.min;
+      this.maxZoom = range.max;
+      log(() => `变焦范围 - min: ${printedReal(range.min)}, max: ${printedReal(range.max)}`);
+      if (range.min < 1) log(() => `Android 检测到超广角支持, minZoom=${printedReal(range.min)}`);
+      this.presets = zoomPresetsFor(range);
+      this.reset();
+      log(() => `初始变焦级别: ${printedReal(this.currentZoom)} (对应 1x 预设)`);
+      log(() => `可用变焦预设: ${printed(this.presets.map(printZoomPreset))}`);
+    } catch (error) {
+      logFailure("初始化变焦预设失败", error);
+      this.presets = ["x1"];
+    }
+  }
+
+  async ensurePresets() {
+    if (!this.camera.isReady) return log("相机控制器未就绪，跳过变焦预设初始化");
+    if (this.presets.length > 0 && !(this.minZoom === 1 && this.maxZoom === 1)) return;
+    log("变焦预设未初始化，开始初始化");
+    await this.readPresets();
+    this.camera.notify();
+  }
+
+  /** The ordinary picture, as a camera begins. */
+  reset() {
+    this.currentPreset = "x1";
+    this.currentZoom = this.zoomForPreset("x1");
+  }
+
+  zoomForPreset(preset: ZoomPreset) {
+    return clamp(zoomPresetTable[preset].factor, this.minZoom, this.maxZoom);
+  }
+
+  nearestZoomPreset(zoom: number): ZoomPreset {
+    const distance = (preset: ZoomPreset) => Math.abs(this.zoomForPreset(preset) - zoom);
+    return this.presets.reduce(
+      (best, preset) => (distance(preset) < distance(best) ? preset : best),
+      this.presets[0] ?? "x1",
+    );
+  }
+
+  /** May ask for more than the camera has: it gives its most. */
+  async setZoomLevel(zoom: number) {
+    const { controller, isReady } = this.camera;
+    if (!controller || !isReady) return;
+    const target = clamp(zoom, this.minZoom, highestZoom);
+    log(() => `设置缩放级别: ${printedReal(zoom)} -> ${printedReal(target)}`);
+    await controller.setZoomLevel(target);
+    this.currentZoom = target;
+    this.currentPreset = this.nearestZoomPreset(target);
+    this.camera.notify();
+  }
+
+  async setMainCameraBaseZoom() {
+    if (!this.camera.isReady) return log("相机不可用，无法设置主摄基准缩放");
+    const wide = this.zoomForPreset("x1");
+    const target = wide * mainCameraFactor;
+    log(() => `设置主摄基准缩放 ${mainCameraFactor}x -> zoomLevel: ${printedReal(target)} (wide=${printedReal(wide)})`);
+    try {
+      await this.setZoomLevel(target);
+    } catch (error) {
+      logFailure("设置主摄基准缩放失败", error);
+      throw error;
+    }
+  }
+
+  getMaxZoomLevel = async () => (this.camera.isReady ? (await this.camera.controller!.zoomRange()).max : 1);
+  getMinZoomLevel = async () => (this.camera.isReady ? (await this.camera.controller!.zoomRange()).min : 1);
+}

@@ -1,0 +1,5 @@
+import type { DocumentDetector } from "./document-detector.ts";
+
+export class AndroidDocumentDetector implements DocumentDetector {
+  readonly name = "AndroidDocumentDetector";
+}

@@ -1,0 +1,2 @@
+/** Reads text in pictures. */
+export class OCRService {}
