@@ -13,10 +13,13 @@ test.use({
   },
 });
 
-test("a spoken request is heard, understood and named", async ({ page }) => {
+test.beforeEach(async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
   await page.getByRole("button", { name: /^导航/ }).click();
   await page.getByRole("button", { name: "语音导航" }).click();
+});
+
+test("a spoken request is heard, understood and named", async ({ page }) => {
   await page.evaluate(() => window.phone!.setSpeechText("导航去人民广场"));
   await page.getByRole("button", { name: "语音输入" }).click();
   await expect(page.getByText("听到：导航去人民广场")).toBeVisible({ timeout: 30_000 });
@@ -26,4 +29,22 @@ test("a spoken request is heard, understood and named", async ({ page }) => {
     return { isMicrophoneOn, said: spoken.at(-1)?.text, hasHeardSpeech: log.includes("VAD: 检测到开始说话") };
   });
   expect(phone).toEqual({ isMicrophoneOn: false, said: "步行导航到 人民广场", hasHeardSpeech: true });
+});
+
+test("a finger that slides away cancels, and a refused microphone is named with a way out", async ({ page }) => {
+  const isMicrophoneOn = () => page.evaluate(() => window.phone!.isMicrophoneOn);
+  const { x, y } = (await page.getByRole("button", { name: "按住说话" }).boundingBox())!;
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.down();
+  await expect.poll(isMicrophoneOn).toBe(true);
+  await page.mouse.move(x + 20, y + 120);
+  await page.mouse.up();
+  await expect.poll(isMicrophoneOn).toBe(false);
+  await expect(page.getByText("取消发送")).toBeAttached();
+  expect(await page.evaluate(() => window.phone!.spoken)).toEqual([]);
+
+  await page.evaluate(() => window.phone!.setPermission("microphone", "denied"));
+  await page.getByRole("button", { name: "语音输入" }).click();
+  await expect(page.getByText("需要开启麦克风，才能听您说话")).toBeVisible();
+  await expect(page.getByRole("button", { name: "去设置" })).toBeVisible();
 });

@@ -19,7 +19,7 @@ async function expectPage(page: Page, title: string) {
 test("with the keyboard alone from the first start to the main screen, and straight there the next time", async ({
   page,
 }) => {
-  await page.goto("/?phone=simulated");
+  await page.goto("/?phone=simulated&link=kestrova://chat");
   await expectPage(page, "用户协议与隐私政策概要");
   await expect(page.getByRole("main")).toMatchAriaSnapshot(`
     - main:
@@ -43,7 +43,8 @@ test("with the keyboard alone from the first start to the main screen, and strai
   await pressByKeyboard(page, "同意");
 
   const tabs = page.getByRole("navigation", { name: "标签栏" });
-  await expect(tabs).toBeVisible();
+  // What the link asked for has waited.
+  await expect(tabs.locator("[aria-current]")).toHaveText("对话");
   await page.reload();
   await expect(tabs).toBeVisible();
   const log = await page.evaluate(() => window.phone!.log.join("\n"));

@@ -4,7 +4,7 @@ import { AgentBase } from "./agent-base.ts";
 import { CommandResult } from "./commands/command-result.ts";
 import { Command } from "./commands/command.ts";
 import { ExploreAgent } from "./explore-agent.ts";
-import { LookoutAgent } from "./lookout-agent.ts";
+import { LookoutAgent } from "./lookout/lookout-agent.ts";
 
 const context: DispatchContext = { attributes: {}, variables: {}, conversationId: "default" };
 
@@ -101,10 +101,12 @@ test("when all work ends, whoever waits gets an answer, and the next command is 
   expect(agent.notes).toEqual(["begins 1", "ends 1", "begins 3", "ends 3"]);
 });
 
+const lookout = new LookoutAgent({} as ConstructorParameters<typeof LookoutAgent>[0]);
+
 test.each([
-  [new LookoutAgent(), "/Look", ["/Look", "/More", "/Exit"]],
-  [new LookoutAgent(), "/More", ["/More"]],
-  [new LookoutAgent(), "/Exit", ["/Look"]],
+  [lookout, "/Look", ["/Look", "/More", "/Exit"]],
+  [lookout, "/More", ["/More"]],
+  [lookout, "/Exit", ["/Look"]],
   [new ExploreAgent(), "/StartExplore", ["/StartExplore"]],
   [new ExploreAgent(), "/FinishExplore", ["/StartExplore"]],
 ])("%s: %s interrupts %j", (agent, incoming, interrupted) => {

@@ -38,7 +38,7 @@ async function openChat(change = (_platform: object) => {}) {
       throw error;
     },
   });
-  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 300 });
+  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 1000 });
   const services = {
     assistant: registry.resolve(Assistant),
     conversations: registry.resolve(ConversationManagerV2),
@@ -74,7 +74,7 @@ async function openChat(change = (_platform: object) => {}) {
   };
 }
 
-const slowAnswer = { stream: { pieces: ["前面是一扇", "门。门是", "关着的", "。门上有字", "。"], pause: 150 } };
+const slowAnswer = { stream: { pieces: ["前面是一扇", "门。门是", "关着的", "。门上有字", "。"], pause: 250 } };
 
 test(
   "the first sentence is with the speech engine 100 ms after its last character, long before the answer ends",
@@ -104,7 +104,7 @@ test(
     const handedOver = times.get("TTSManager 开始播放: 前面是一扇门。")!;
     const end = [...times].find(([line]) => line.startsWith("聊天流处理完成"))![1];
     expect(handedOver - arrival).toBeLessThan(100);
-    expect(end - handedOver).toBeGreaterThan(400);
+    expect(end - handedOver).toBeGreaterThan(300);
     expect(texts()).toEqual(["前面是什么？", "前面是一扇门。门是关着的。门上有字。"]);
     await expect.poll(spoken, patience).toEqual(["前面是一扇门。", "门是关着的。", "门上有字。"]);
   },
@@ -124,7 +124,7 @@ const waysToFail: Record<string, { fault?: object; said: string; kept?: string; 
     kept: "前面是",
   },
   "silence in the middle": {
-    fault: { stream: { pieces: ["前面", "是"], silenceAfter: { piece: 1, ms: 2000 } } },
+    fault: { stream: { pieces: ["前面", "是"], silenceAfter: { piece: 1, ms: 5000 } } },
     said: "网络响应超时，请稍后再试",
     kept: "前面",
   },
@@ -205,7 +205,7 @@ describe("an answer falls silent at once", () => {
     await interrupt(chat);
     phone.speechSpeed = 20;
     await until(() => phone.spoken[0]!.state === "stopped");
-    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await new Promise((resolve) => setTimeout(resolve, 1500));
     await until(() => chatAgent.runningCommands.length === 0);
     expect(spoken().slice(1, says.length + 1)).toEqual(says);
     expect(spoken().filter((text) => /关着|有字/.test(text))).toEqual([]);

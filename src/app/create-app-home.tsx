@@ -4,8 +4,8 @@ import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
 import { UpdateCheckWrapper } from "../account/updates/update-check-wrapper.tsx";
 import { AuthWrapperV2 } from "../account/way-in/auth-wrapper-v2.tsx";
 import { LoginScreenV2 } from "../account/way-in/login-screen-v2.tsx";
-import { PrivacyConsentWrapper } from "../account/way-in/privacy-consent-wrapper.tsx";
-import { PrivacySummaryPage } from "../account/way-in/privacy-summary-page.tsx";
+import { PrivacyConsentWrapper } from "../account/consent/privacy-consent-wrapper.tsx";
+import { PrivacySummaryPage } from "../account/consent/privacy-summary-page.tsx";
 import { ServiceProbe } from "../account/way-in/service-probe.ts";
 import { PrivacyConsentService } from "../core/monitoring/privacy-consent-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
@@ -20,8 +20,6 @@ export function createAppHome(registry: ServiceRegistry) {
   const preferences = registry.resolve(PreferenceStore);
   const serviceProbe = registry.resolve(ServiceProbe);
   const MainScreen = createMainScreen(registry);
-  // The login by SMS must open when the network has gone, too.
-  if (!authService.isAuthenticated) import("../account/login/sms/sms-login-screen.tsx").catch(() => {});
   return () => (
     <PrivacyConsentWrapper
       consent={consent}

@@ -1,6 +1,6 @@
-import { lazy, Suspense } from "react";
 import { SmsAuthProvider } from "../account/login/sms/sms-auth-provider.ts";
 import { smsLoginRoute } from "../account/login/sms/sms-login-route.ts";
+import { helpArticleRoute } from "../account/help/help-article-route.ts";
 import { DevicePermissions } from "../account/permissions/device-permissions.ts";
 import { PermissionRequestPage } from "../account/permissions/permission-request-page.tsx";
 import { permissionRequestRoute } from "../account/permissions/permission-request-route.ts";
@@ -11,8 +11,8 @@ import { shakeActionRoute, volumeKeyActionsRoute } from "../account/settings/sho
 import { VolumeKeyActionsPage } from "../account/settings/shortcuts/volume-key-actions-page.tsx";
 import { OneClickLoginErrorScreen } from "../account/way-in/one-click-login-error-screen.tsx";
 import { oneClickLoginErrorRoute } from "../account/way-in/one-click-login-error-route.ts";
-import { PrivacyAgreementDialog } from "../account/way-in/privacy-agreement-dialog.tsx";
-import { privacyAgreementRoute } from "../account/way-in/privacy-agreement-route.ts";
+import { PrivacyAgreementDialog } from "../account/consent/privacy-agreement-dialog.tsx";
+import { privacyAgreementRoute } from "../account/consent/privacy-agreement-route.ts";
 import { ServiceProbe } from "../account/way-in/service-probe.ts";
 import { webPageRoute } from "../account/web/web-page-route.ts";
 import { UserAgent } from "../agents/speaking/user-agent.ts";
@@ -25,6 +25,7 @@ import { translateKey } from "../core/translations.ts";
 import { spokenNavigationRoute } from "../speech/voice-button/spoken-navigation-route.ts";
 import { NetworkErrorPage } from "../ui/network/network-error-page.tsx";
 import { networkErrorRoute } from "../ui/network/network-error-route.ts";
+import { lazyPage } from "../ui/pages/lazy-page.tsx";
 import type { PageProps } from "../ui/pages/page-context.ts";
 import type { PageTable } from "../ui/pages/page-stack-view.tsx";
 import { ScreenFrame } from "../ui/pieces/screen-frame.tsx";
@@ -35,16 +36,15 @@ import { CameraService } from "../vision/camera/camera-service.ts";
 import { createAppHome } from "./create-app-home.tsx";
 import { createVoiceInteraction } from "./register-listening.ts";
 
-const SpokenNavigationPage = lazy(async () => ({
-  default: (await import("../speech/voice-button/spoken-navigation-page.tsx")).SpokenNavigationPage,
-}));
+const SpokenNavigationPage = lazyPage(
+  async () => (await import("../speech/voice-button/spoken-navigation-page.tsx")).SpokenNavigationPage,
+);
+const SmsLoginScreen = lazyPage(async () => (await import("../account/login/sms/sms-login-screen.tsx")).SmsLoginScreen);
+const WebPageScreen = lazyPage(async () => (await import("../account/web/web-page-screen.tsx")).WebPageScreen);
 
-const SmsLoginScreen = lazy(async () => ({
-  default: (await import("../account/login/sms/sms-login-screen.tsx")).SmsLoginScreen,
-}));
-const WebPageScreen = lazy(async () => ({
-  default: (await import("../account/web/web-page-screen.tsx")).WebPageScreen,
-}));
+const HelpArticleScreen = lazyPage(
+  async () => (await import("../account/help/help-article-screen.tsx")).HelpArticleScreen,
+);
 
 /** Every page by its route, with the services it works with. */
 export function createPageTable(registry: ServiceRegistry): PageTable {
@@ -56,19 +56,13 @@ export function createPageTable(registry: ServiceRegistry): PageTable {
   return {
     "/main": createAppHome(registry),
     [networkErrorRoute.name]: NetworkErrorPage,
-    [webPageRoute.name]: (props: PropsOf<typeof webPageRoute>) => (
-      <Suspense>
-        <WebPageScreen {...props} />
-      </Suspense>
-    ),
+    [webPageRoute.name]: (props: PropsOf<typeof webPageRoute>) => <WebPageScreen {...props} />,
     [smsLoginRoute.name]: (props: PropsOf<typeof smsLoginRoute>) => (
-      <Suspense>
-        <SmsLoginScreen
-          {...props}
-          provider={registry.resolve(SmsAuthProvider)}
-          preferences={registry.resolve(PreferenceStore)}
-        />
-      </Suspense>
+      <SmsLoginScreen
+        {...props}
+        provider={registry.resolve(SmsAuthProvider)}
+        preferences={registry.resolve(PreferenceStore)}
+      />
     ),
     [oneClickLoginErrorRoute.name]: (props: PropsOf<typeof oneClickLoginErrorRoute>) => (
       <OneClickLoginErrorScreen {...props} services={loginErrorServices} />
@@ -89,14 +83,13 @@ export function createPageTable(registry: ServiceRegistry): PageTable {
         <CameraPage camera={registry.resolve(CameraService)} isVisible />
       </ScreenFrame>
     ),
+    [helpArticleRoute.name]: (props: PropsOf<typeof helpArticleRoute>) => <HelpArticleScreen {...props} />,
     [albumImageRecognitionRoute.name]: ComingPage,
     [spokenNavigationRoute.name]: () => (
-      <Suspense>
-        <SpokenNavigationPage
-          createVoiceInteraction={() => createVoiceInteraction(registry)}
-          speech={registry.resolve(UserAgent)}
-        />
-      </Suspense>
+      <SpokenNavigationPage
+        createVoiceInteraction={() => createVoiceInteraction(registry)}
+        speech={registry.resolve(UserAgent)}
+      />
     ),
   };
 }

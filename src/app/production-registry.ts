@@ -12,7 +12,6 @@ import { AppReviewService } from "../account/updates/app-review-service.ts";
 import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { ExploreAgent } from "../agents/explore-agent.ts";
-import { LookoutAgent } from "../agents/lookout-agent.ts";
 import { ReaderAgent } from "../agents/reader-agent.ts";
 import { UserAgent } from "../agents/speaking/user-agent.ts";
 import { ChatAgent } from "../chat/chat-agent.ts";
@@ -69,6 +68,7 @@ import { documentDetectorKey } from "../vision/documents/document-detector.ts";
 import { OCRService } from "../vision/text/ocr-service.ts";
 import { CameraService } from "../vision/camera/camera-service.ts";
 import { pageTracking } from "./page-tracking.ts";
+import { registerDescribing } from "./register-describing.ts";
 import { createRecordingManager, registerListening } from "./register-listening.ts";
 import { registerCloudAndLogin } from "./register-login.ts";
 
@@ -157,7 +157,7 @@ class ServiceModules {
     const { get, platform } = this;
     print("🔧 注册独立服务...");
     this.register(FeedbackService, () => new FeedbackService());
-    this.register(AppReviewService, () => new AppReviewService());
+    this.register(AppReviewService, () => new AppReviewService(get(PreferenceStore)));
     this.register(SoundPlayer, () => new SoundPlayer(platform.soundEffects));
     this.register(AppEventBusService, () => new AppEventBusService());
     this.register(
@@ -240,7 +240,7 @@ class ServiceModules {
       return new ChatAgent({ assistant, conversations, answers, connectivity, files });
     });
     this.register(ReaderAgent, () => new ReaderAgent());
-    this.register(LookoutAgent, () => new LookoutAgent());
+    registerDescribing(this.registry, platform);
     this.register(ExploreAgent, () => new ExploreAgent());
     print("✅ Agent 服务注册完成");
   }

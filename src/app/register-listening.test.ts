@@ -43,7 +43,7 @@ const post = (phone: SimulatedPhone, path: string, body: object) =>
   phone.platform.fetch(path, { method: "POST", body: JSON.stringify(body) });
 
 /** This machine may be busy with other tests: what matters here is that it ends, not when. */
-const patience = { timeout: 60_000 };
+const patience = { timeout: 90_000 };
 const until = (isSo: () => boolean) => vi.waitUntil(isSo, patience);
 
 type Way = (service: VoiceInteractionService, phone: SimulatedPhone, input: VoiceInputController) => Promise<unknown>;

@@ -6,6 +6,7 @@ import { ServiceRegistry } from "../core/service-registry.ts";
 import type { Platform } from "../platform/platform.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { LiveAnnouncer } from "../ui/live-announcer.ts";
+import { loadPagesAhead } from "../ui/pages/lazy-page.tsx";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { RouteEventManager } from "../ui/pages/route-event-manager.ts";
 import { AppRoot } from "./app-root.tsx";
@@ -33,6 +34,8 @@ export async function runApp(platform: Platform, printHook?: (line: string) => v
       const network = registry.resolve(NetworkService);
       const vibrate = registry.resolve(VibrateService).lightImpactFeedback;
       draw(<AppRoot ui={ui} table={createPageTable(registry)} network={network} vibrate={vibrate} />);
+      // The first page has the network to itself.
+      setTimeout(() => void loadPagesAhead(), 2000);
     },
     runErrorPage: (error) => draw(<StartupErrorApp error={error} platform={platform} />),
   });

@@ -1,6 +1,6 @@
 import { Assistant } from "../agents/assistant.ts";
 import { ExploreAgent } from "../agents/explore-agent.ts";
-import { LookoutAgent } from "../agents/lookout-agent.ts";
+import { LookoutAgent } from "../agents/lookout/lookout-agent.ts";
 import { ReaderAgent } from "../agents/reader-agent.ts";
 import { UserAgent } from "../agents/speaking/user-agent.ts";
 import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";

@@ -1,3 +1,4 @@
+import axe from "axe-core";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
@@ -72,6 +73,8 @@ test.each([
       .elements()
       .map((item) => item.firstChild?.textContent),
   ).toEqual(["相机权限，拍摄照片用于识别物体、文字和场景。", "相册权限，选择要识别的照片。"]);
+
+  expect((await axe.run("main")).violations).toEqual([]);
 
   phone.toBackground();
   phone.setPermission("photos", "granted");

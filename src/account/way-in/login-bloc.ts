@@ -8,7 +8,7 @@ import type { AuthServiceV2 } from "../login/auth-service-v2.ts";
 import type { AuthState } from "../login/auth-state.ts";
 import type { AuthProviderName } from "../login/base-auth-provider.ts";
 import { oneClickLoginErrorRoute, type AfterLoginError } from "./one-click-login-error-route.ts";
-import { privacyAgreementRoute } from "./privacy-agreement-route.ts";
+import { privacyAgreementRoute } from "../consent/privacy-agreement-route.ts";
 import type { ServiceProbe } from "./service-probe.ts";
 
 /** While no login runs, the user chooses the next one; `notice` says why the last one stopped. */
@@ -62,7 +62,7 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
   }
 
   protected async handle({ provider }: LoginEvent) {
-    if (this.state.isWorking) return print("LoginScreenV2: 登录流程正在进行");
+    if (this.state.isWorking) return;
     await this.run(provider === "sms" ? this.startSmsFlow : this.startOneClickLogin);
   }
 
@@ -147,7 +147,10 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     await pause(500);
     try {
       const status = await this.services.serviceProbe.status();
-      if (status === 200) return this.loginWith("sms");
+      if (status === 200) {
+        print("LoginScreenV2: 直接跳转到短信登录页面，有网络吗？");
+        return this.loginWith("sms");
+      }
       print("LoginScreenV2: 网络连接异常，无法跳转到短信登录页面");
       return { notice: "服务暂时没有响应，请稍后再试" };
     } catch (error) {

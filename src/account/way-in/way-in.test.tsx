@@ -21,8 +21,8 @@ import { AuthWrapperV2 } from "./auth-wrapper-v2.tsx";
 import { LoginScreenV2 } from "./login-screen-v2.tsx";
 import { oneClickLoginErrorRoute, type AfterLoginError, type LoginError } from "./one-click-login-error-route.ts";
 import { OneClickLoginErrorScreen } from "./one-click-login-error-screen.tsx";
-import { PrivacyAgreementDialog } from "./privacy-agreement-dialog.tsx";
-import { privacyAgreementRoute } from "./privacy-agreement-route.ts";
+import { PrivacyAgreementDialog } from "../consent/privacy-agreement-dialog.tsx";
+import { privacyAgreementRoute } from "../consent/privacy-agreement-route.ts";
 import { ServiceProbe } from "./service-probe.ts";
 
 const settingsRoute = pageRoute("/settings");

@@ -2,6 +2,7 @@ import { contentTypes, joinResultTexts, type ChatMessage } from "../../chat/conv
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Files } from "../../platform/files.ts";
+import { encodeBase64 } from "../../vision/images/encode-base64.ts";
 
 type HistoryContent =
   | { readonly type: "text"; readonly text: string }
@@ -52,19 +53,9 @@ async function imagesOf({ parts }: ChatMessage, files: Files) {
 async function readImage(path: string, files: Files) {
   if (!files.exists(path)) return undefined;
   try {
-    return `data:image/jpeg;base64,${await base64Of(await files.blob(path))}`;
+    return `data:image/jpeg;base64,${await encodeBase64(await files.blob(path))}`;
   } catch (error) {
     print(() => `读取图片文件失败: ${printed(error)}`);
     return undefined;
   }
-}
-
-/** The browser encodes beside the page's own thread. */
-function base64Of(blob: Blob) {
-  return new Promise<string>((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve((reader.result as string).replace(/^.*?,/, ""));
-    reader.onerror = () => reject(reader.error ?? new Error("The file can't be read"));
-    reader.readAsDataURL(blob);
-  });
 }

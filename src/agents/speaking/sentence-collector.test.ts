@@ -12,7 +12,7 @@ test.each<[name: string, text: string, sentences: string[]]>([
     ["第一样东西\n", "价格是3.5元; 便宜"],
   ],
 ])("%s, whole or in pieces", (_, text, expected) => {
-  for (const pieces of [[text], [...text], text.match(/.{1,7}/gs)!]) {
+  for (const pieces of [[text], text.match(/./gs)!, text.match(/.{1,7}/gs)!]) {
     const sentences: string[] = [];
     const collector = new SentenceCollector(5, 50, (sentence) => sentences.push(sentence));
     for (const piece of pieces) collector.appendAndExtractSentences(piece);

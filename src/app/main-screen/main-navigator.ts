@@ -90,7 +90,7 @@ export class MainNavigator implements AppRouteDelegate {
     });
   }
 
-  navigateTo(target: AppRouteTarget, onArrived: () => void) {
+  navigateTo(target: AppRouteTarget, onArrived: (refusal?: string) => void) {
     const [tab] = target.segments;
     if (tab === undefined) {
       print("MainScreen: navigateTo 收到空 segments，忽略");
@@ -102,23 +102,25 @@ export class MainNavigator implements AppRouteDelegate {
     }
     print(() => `MainScreen: navigateTo 切换到 Tab ${printTabId(tab)}`);
     this.sharedImages.routeTaken();
-    this.surroundings.pages.popToFirst();
+    const { pages, focusTab } = this.surroundings;
+    // An action on the page where the user is, such as a photo by volume key, leaves the screen reader in its place.
+    const keepsFocus = target.actionId !== undefined && tab === this.bloc.state.tab && pages.entries.length === 1;
+    pages.popToFirst();
     this.bloc.add({
       type: "ForceTabSwitch",
       tab,
       onDone: () => {
-        this.arrived(tab, subRouteOf(target));
-        onArrived();
+        if (!keepsFocus) this.tabs[tab].whenStanding(() => this.afterNextFrame(() => focusTab(tab)));
+        this.arrived(tab, subRouteOf(target), onArrived);
       },
     });
   }
 
-  private arrived(tab: TabId, subRoute: AppRouteTarget) {
+  private arrived(tab: TabId, subRoute: AppRouteTarget, onArrived: (refusal?: string) => void) {
     this.tabs[tab].whenStanding((page) => {
-      this.afterNextFrame(() => this.surroundings.focusTab(tab));
-      if (subRoute.segments.length === 0) return;
-      if (page.openRoute) page.openRoute(subRoute);
-      else print(() => `MainScreen: 无法获取 ${printTabId(tab)} 的 SubRouteHandler`);
+      if (subRoute.segments.length === 0) return onArrived();
+      if (!page.openRoute) print(() => `MainScreen: 无法获取 ${printTabId(tab)} 的 SubRouteHandler`);
+      onArrived(page.openRoute?.(subRoute) ?? undefined);
     });
     const { segments, actionId, params } = subRoute;
     if (tab === "navigation" && segments.length === 0 && actionId !== undefined) {

@@ -36,7 +36,7 @@ async function showMainScreen(link: string | null = null) {
       tabs[name] = tab;
       useTabPage(tab, {
         visibilityChanged: (isVisible) => heard.push(`${name} ${isVisible ? "shown" : "hidden"}`),
-        openRoute: ({ segments }) => heard.push(`${name} opens ${segments.join("/")}`),
+        openRoute: ({ segments }) => void heard.push(`${name} opens ${segments.join("/")}`),
         handleIntent: ({ data }: DomainEvent) => heard.push(`${name} does ${String(data["actionId"])}`),
       });
       return <TabFrame title={name}>…</TabFrame>;

@@ -13,9 +13,8 @@ import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
 import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
-import { CameraService } from "../../vision/camera/camera-service.ts";
+import { createRecognitionPage } from "./create-recognition-page.tsx";
 import type { NavigationTabPageProps } from "./navigation-tab-container.tsx";
-import { RecognitionTab } from "./recognition-tab.tsx";
 import type { TabId } from "./tab-items.ts";
 
 /** The page of each tab. */
@@ -30,7 +29,7 @@ export function createTabPages(registry: ServiceRegistry): TabPages {
     chatAgent: registry.resolve(ChatAgent),
   };
   return {
-    recognition: ({ tab }) => <RecognitionTab tab={tab} camera={registry.resolve(CameraService)} />,
+    recognition: createRecognitionPage(registry),
     chat: ({ tab }) => <AiChatScreen tab={tab} services={chatServices} />,
     navigation: NavigationPage,
     settings: ({ tab }) => (

@@ -100,6 +100,7 @@ test("the app killed in the middle of an answer keeps what was shown, and photos
   const answer = await first.reply("一个", "杯子");
   expect(await first.manager.loadMessages(1)).toEqual([answer]);
   for (let piece = 0; piece < 500; piece++) answer.appendStreamText("。");
+  await first.reply(); // cut off before its first word: nothing of it was shown
   first.kill();
 
   const second = await startApp("an", first.storage);

@@ -31,15 +31,17 @@ export function AiChatScreen({ tab, services }: TabPageProps & { services: AiCha
         {title}
         <small>{note}</small>
       </h1>
-      {isAskedForPhoto && <p className={styles["notice"]}>从相册识别照片还没有完成，现在只能打字提问。</p>}
       <div className={styles["scroller"]}>
-        <ul className={styles["messages"]}>
-          {messages.map((message) => (
-            <MessageLine key={message.id} message={message} parts={message.parts} />
-          ))}
-        </ul>
+        <div className={styles["conversation"]}>
+          {isAskedForPhoto && <p>从相册识别照片还没有完成，现在只能打字提问。</p>}
+          <ul className={styles["messages"]}>
+            {messages.map((message) => (
+              <MessageLine key={message.id} message={message} parts={message.parts} />
+            ))}
+          </ul>
+          {error && <p className={styles["error"]}>{userMessageForException(error)}</p>}
+        </div>
       </div>
-      {error && <p className={styles["error"]}>{userMessageForException(error)}</p>}
       <QuestionField
         text={draft}
         onChange={(text) => bloc.add({ type: "DraftChanged", text })}

@@ -9,8 +9,11 @@ import { parseDeepLink, readQuickAction, type OutsideEntry } from "./outside-ent
 
 /** Shows the pages that routes lead to. */
 export interface AppRouteDelegate {
-  /** `onArrived` is called once the target is before the user; never when another one took its place. */
-  navigateTo(target: AppRouteTarget, onArrived: () => void): void;
+  /**
+   * `onArrived` is called once the target is before the user, or with what to tell them when it can't be had; never when
+   * another one took its place.
+   */
+  navigateTo(target: AppRouteTarget, onArrived: (refusal?: string) => void): void;
 }
 
 const channel = "com.kestrova.app/deep_link";
@@ -123,11 +126,12 @@ export class AppRouteService {
     clearTimeout(this.arrival.timer);
     const arrival: typeof this.arrival = (this.arrival = {});
     const dispatchedAt = Date.now();
-    delegate.navigateTo(target, () => {
+    delegate.navigateTo(target, (refusal) => {
       const label = target.actionId === undefined ? this.registry.labelOf(target.segments) : undefined;
-      if (label === undefined || arrival !== this.arrival) return;
+      const text = refusal ?? (label && `已打开${label}`);
+      if (!text || arrival !== this.arrival) return;
       const wait = Math.max(0, arrivalDelay - (Date.now() - dispatchedAt));
-      arrival.timer = setTimeout(() => void this.tellArrival(label), wait);
+      arrival.timer = setTimeout(() => void this.tellArrival(text), wait);
     });
   }
 
@@ -160,10 +164,10 @@ export class AppRouteService {
     return isReady;
   }
 
-  private async tellArrival(label: string) {
+  private async tellArrival(text: string) {
     try {
-      await this.speech.speakText(`已打开${label}`);
-      print(() => `AppRouteService: 播报到达提示: 已打开${label}`);
+      await this.speech.speakText(text);
+      print(() => `AppRouteService: 播报到达提示: ${text}`);
     } catch (error) {
       print(() => `AppRouteService: 播报到达提示失败: ${printed(error)}`);
     }

@@ -14,7 +14,8 @@ export class BrowserSystem implements System {
     document.addEventListener("visibilitychange", () =>
       document.hidden ? this.leaveForeground() : this.enterForeground(),
     );
-    addEventListener("pagehide", () => this.changeLifecycle("detached"));
+    // A page that the browser keeps may come back as it was.
+    addEventListener("pagehide", ({ persisted }) => persisted || this.changeLifecycle("detached"));
     addEventListener("popstate", this.popped);
     visualViewport?.addEventListener("resize", () => this.windowChanges.tell());
   }

@@ -13,10 +13,10 @@ const cancelDistance = 50;
 
 /** Talks as long as it is held. A sliding finger must not end the press, so it has pointer handlers of its own. */
 export function HoldToTalkButton({ label, onStart, onEnd }: HoldToTalkButtonProps) {
-  const start = useRef<{ x: number; y: number }>(undefined);
+  const start = useRef<{ x: number; y: number } | "key">(undefined);
 
-  const begin = (position: { x: number; y: number }) => {
-    start.current = position;
+  const begin = (from: { x: number; y: number } | "key") => {
+    start.current = from;
     onStart();
   };
   const end = (isCancelled: boolean) => {
@@ -35,13 +35,14 @@ export function HoldToTalkButton({ label, onStart, onEnd }: HoldToTalkButtonProp
         begin({ x: event.clientX, y: event.clientY });
       }}
       onPointerUp={({ clientX, clientY }) => {
-        const { x, y } = start.current ?? { x: 0, y: 0 };
+        if (typeof start.current !== "object") return;
+        const { x, y } = start.current;
         end(Math.hypot(clientX - x, clientY - y) > cancelDistance);
       }}
       onPointerCancel={() => end(true)}
-      onKeyDown={(event) => isTalkKey(event) && begin({ x: 0, y: 0 })}
+      onKeyDown={(event) => isTalkKey(event) && begin("key")}
       onKeyUp={(event) => isTalkKey(event) && end(false)}
-      onBlur={() => end(true)}
+      onBlur={() => start.current === "key" && end(true)}
       onContextMenu={(event) => event.preventDefault()}
     >
       {label}

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useSyncExternalStore, type ComponentType } from "react";
 import { PageProvider, useUi, type PageProps } from "./page-context.ts";
+import { PageFailureBoundary } from "./page-failure.tsx";
 import styles from "./page-stack-view.module.css";
 import type { StackEntry } from "./page-stack.ts";
 
@@ -49,7 +50,9 @@ function StackPage({ entry, Page, isCovered }: StackPageProps) {
       onAnimationEnd={(event) => event.target === element.current && animationEnded()}
     >
       <PageProvider value={entry}>
-        <Page args={entry.args as never} close={(result) => pages.close(entry.id, result)} />
+        <PageFailureBoundary>
+          <Page args={entry.args as never} close={(result) => pages.close(entry.id, result)} />
+        </PageFailureBoundary>
       </PageProvider>
     </div>
   );

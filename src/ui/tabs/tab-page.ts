@@ -25,8 +25,11 @@ export interface Tab {
 export type TabPageHandlers = {
   /** Shown or hidden. Told "shown" once more when the app returns to the foreground. */
   readonly visibilityChanged?: (isVisible: boolean) => void;
-  /** Somebody from outside wants something on this page: what is left of the route behind the tab's own segment. */
-  readonly openRoute?: (target: AppRouteTarget) => void;
+  /**
+   * Somebody from outside wants something on this page: what is left of the route behind the tab's own segment. Answers what
+   * the user hears when it can't be had.
+   */
+  readonly openRoute?: (target: AppRouteTarget) => string | void;
   /** The event "intent" of an action without a route of its own, such as a search for a way. */
   readonly handleIntent?: (intent: DomainEvent) => void;
 };

@@ -7,7 +7,7 @@ export const recognitionRoutes: readonly AppRouteDefinition[] = [
   {
     path: "recognition/imageRecognition",
     intentAlias: "capture_photo",
-    actions: { capture: { params: {} }, album: { params: {} } },
+    actions: { capture: { params: { question: { required: false } } }, album: { params: {} } },
     label: "拍照识别",
   },
   { path: "recognition/autoExplore", intentAlias: "auto_explore", label: "自动探索" },

@@ -29,8 +29,8 @@ export class PcmToAac {
     print(() => `   参数: ${sampleRate} Hz, ${channelCount} 声道, ${Math.trunc(bitRate / 1000)} kbps`);
     try {
       const task = { pcmPath, aacPath, sampleRate, channelCount, bitRate };
-      // A slow phone encodes at least as fast as one speaks.
-      const timeLimit = 10_000 + (files.size(pcmPath) / bytesPerSecond) * 1000;
+      // A slow phone loads its encoder for a while, and encodes at least as fast as one speaks.
+      const timeLimit = 30_000 + (files.size(pcmPath) / bytesPerSecond) * 1000;
       if ((await channels.invoke("audio_converter", "convertPcmToAac", task, timeLimit)) !== true) {
         print("❌ 转换失败");
         return false;

@@ -2,7 +2,7 @@ import { useEffect, useState, type ReactNode } from "react";
 import type { PrivacyConsentService } from "../../core/monitoring/privacy-consent-service.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { StartupLoadingView } from "./startup-loading-view.tsx";
+import { StartupLoadingView } from "../way-in/startup-loading-view.tsx";
 
 type PrivacyConsentWrapperProps = {
   consent: PrivacyConsentService;

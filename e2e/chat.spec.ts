@@ -1,0 +1,39 @@
+import AxeBuilder from "@axe-core/playwright";
+import { expect, test, type Page } from "@playwright/test";
+
+const address = "/?phone=simulated&user=ming";
+const question = "我说：前面有什么？";
+const answer = "助手说：您问的是：前面有什么。我是本地测试服务，还不会真正回答。这是我们的第一条消息。";
+
+const openTab = (page: Page, name: string) => page.getByRole("button", { name: new RegExp(`^${name}，4之`) }).click();
+const messages = (page: Page) => page.getByRole("listitem");
+
+test("a question is answered aloud while the answer still comes, and both stay", async ({ page, context }) => {
+  await page.goto(address);
+  await openTab(page, "对话");
+  await page.getByRole("textbox", { name: "请输入问题" }).fill("前面有什么？");
+  await page.getByRole("button", { name: "发送" }).click();
+  await page.waitForFunction(() => window.phone!.spoken.length > 0);
+  expect(await messages(page).last().textContent()).not.toContain("第一条消息");
+  await expect(messages(page)).toHaveText([question, answer]);
+  await expect(page.getByRole("textbox", { name: "请输入问题" })).toBeFocused();
+  await expect(page.getByRole("textbox", { name: "请输入问题" })).toHaveValue("");
+  expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
+
+  await page.reload();
+  await openTab(page, "对话");
+  await expect(messages(page)).toHaveText([question, answer]);
+
+  const second = await context.newPage();
+  await second.goto(address);
+  await openTab(second, "对话");
+  const inUse = "应用已在另一个窗口打开，请先关闭那个窗口";
+  await expect(second.getByText(inUse)).toBeVisible();
+  await expect.poll(() => second.evaluate(() => window.phone!.spoken.map(({ text }) => text))).toEqual([inUse]);
+  await page.close();
+  await openTab(second, "识别");
+  await second.waitForTimeout(350); // a second tap on the bar comes too soon before
+  await openTab(second, "对话");
+  await expect(messages(second)).toHaveText([question, answer]);
+  await expect(second.getByText(inUse)).toHaveCount(0);
+});

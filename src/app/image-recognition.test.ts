@@ -1,0 +1,256 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { AppReviewService } from "../account/updates/app-review-service.ts";
+import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
+import { Assistant } from "../agents/assistant.ts";
+import { LookoutAgent } from "../agents/lookout/lookout-agent.ts";
+import { setPrintHook } from "../core/print.ts";
+import { ServiceRegistry } from "../core/service-registry.ts";
+import { createTestPhone } from "../platform/simulated/test-phone.ts";
+import { SoundPlayer } from "../speech/sounds/sound-player.ts";
+import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { PageStack } from "../ui/pages/page-stack.ts";
+import { CameraService } from "../vision/camera/camera-service.ts";
+import { ImageRecognitionBloc } from "../vision/recognition/image/image-recognition-bloc.ts";
+import type { ImageRecognitionState, RecordingIntent } from "../vision/recognition/image/image-recognition-state.ts";
+import { startApp } from "./start-app.ts";
+
+/** This machine may be busy with other tests: what matters here is that it comes, not when. */
+const patience = { timeout: 30_000 };
+const until = (isSo: () => boolean | undefined) => vi.waitUntil(isSo, { ...patience, interval: 10 });
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** The photo page without its screen, in an app that holds everything else. */
+async function openPhotoPage() {
+  const phone = await createTestPhone({ user: "ming" });
+  phone.speechSpeed = 20;
+  phone.setPermission("camera", "granted");
+  phone.setMicrophoneSound("speech");
+  const registry = new ServiceRegistry();
+  await startApp({
+    platform: phone.platform,
+    registry,
+    printHook: (line) => void phone.log.push(line),
+    runApp: () => {},
+    runErrorPage: (error) => {
+      throw error;
+    },
+  });
+  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 300 });
+  const camera = registry.resolve(CameraService);
+  const pages = registry.resolve(PageStack);
+  const lookout = registry.resolve(LookoutAgent);
+  const locks = new Set<string>();
+  const tab = {
+    attach: () => () => {},
+    lock: (source: string) => void locks.add(source),
+    unlock: (source: string) => void locks.delete(source),
+    ready: () => {},
+  };
+  const announced: string[] = [];
+  const bloc = new ImageRecognitionBloc(
+    {
+      camera,
+      lookout,
+      assistant: registry.resolve(Assistant),
+      sounds: registry.resolve(SoundPlayer),
+      vibration: registry.resolve(VibrateService),
+      usage: registry.resolve(AppReviewService),
+    },
+    { tab, pages, announcer: { announce: (text) => void announced.push(text) }, platform: phone.platform },
+  );
+  bloc.open();
+  return {
+    phone,
+    camera,
+    bloc,
+    locks,
+    lookout,
+    announced,
+    reached: (type: ImageRecognitionState["type"]) => until(() => bloc.state.type === type),
+    spoken: () => phone.spoken.map(({ text }) => text),
+    addFault: (stream: object) =>
+      phone.platform.fetch("/local/faults", { method: "POST", body: JSON.stringify({ path: "v1/image", stream }) }),
+    tap: () => bloc.add({ type: "CaptureRequested" }),
+    hold: async (intent: RecordingIntent) => {
+      bloc.add({ type: "RecordingStarted", intent });
+      await until(() => phone.isMicrophoneOn);
+      await wait(300);
+    },
+    letGo: () => bloc.add({ type: "RecordingEnded" }),
+    /** The user puts away whatever tells of a failure, and can go on. */
+    isOver: async () => {
+      await until(() => {
+        if (pages.top.name !== "/main") pages.back();
+        return bloc.state.type === "ImageRecognitionIdle";
+      });
+      expect([...locks]).toEqual([]);
+    },
+  };
+}
+
+type PhotoPage = Awaited<ReturnType<typeof openPhotoPage>>;
+let page: PhotoPage;
+beforeAll(async () => {
+  page = await openPhotoPage();
+}, patience.timeout);
+afterAll(() => {
+  page.bloc.close();
+  page.camera.dispose();
+  setPrintHook(undefined);
+});
+
+/** Each test finds the page as the one before has left it. */
+beforeEach(async () => {
+  const { phone, camera, bloc, lookout } = page;
+  phone.setOnline(true);
+  phone.toForeground();
+  phone.setPermission("microphone", "granted");
+  await phone.setSpeechText("上面写着什么");
+  if (camera.isPaused) await camera.resumeCamera();
+  else await camera.initializeCamera();
+  await until(() => camera.isCameraReady && lookout.runningCommands.every(({ interrupted }) => !interrupted));
+  bloc.add({ type: "ImagePageVisibilityChanged", isVisible: true });
+  phone.spoken.length = phone.sounds.length = 0;
+}, patience.timeout);
+
+const noNetwork = "没有网络连接，请检查网络设置";
+const noAnswer = "网络响应超时，请稍后再试";
+const failures: Record<string, { go: (page: PhotoPage) => unknown; says: string; heard?: string }> = {
+  "no network": {
+    go: ({ phone, tap }) => {
+      phone.setOnline(false);
+      tap();
+    },
+    says: noNetwork,
+  },
+  "the network goes while a question is understood": {
+    go: async ({ phone, hold, letGo }) => {
+      await hold("look");
+      phone.setOnline(false);
+      letGo();
+    },
+    says: noNetwork,
+  },
+  "the answer breaks off": {
+    go: async ({ addFault, tap }) => {
+      await addFault({ pieces: ["前面是一扇门。", "门"], dropAfter: 1 });
+      tap();
+    },
+    says: noAnswer,
+    heard: "前面是一扇门。",
+  },
+  "the answer falls silent": {
+    go: async ({ addFault, tap }) => {
+      await addFault({ pieces: ["前面是一扇门。", "门"], silenceAfter: { piece: 1, ms: 2000 } });
+      tap();
+    },
+    says: noAnswer,
+    heard: "前面是一扇门。",
+  },
+  "the answer is empty": {
+    go: async ({ addFault, tap }) => {
+      await addFault({ empty: true });
+      tap();
+    },
+    says: "识别失败，请稍后再试",
+  },
+  "the microphone is refused": {
+    go: ({ phone, bloc }) => {
+      phone.setPermission("microphone", "permanentlyDenied");
+      bloc.add({ type: "RecordingStarted", intent: "look" });
+    },
+    says: "需要开启麦克风，才能提问",
+  },
+  "the finger is lifted to answer the phone's question": {
+    go: ({ bloc, letGo }) => {
+      bloc.add({ type: "RecordingStarted", intent: "look" });
+      letGo();
+    },
+    says: "请先双击并按住，说出您想了解什么",
+  },
+  "nothing was said": {
+    go: async ({ phone, hold, letGo }) => {
+      await phone.setSpeechText("");
+      await hold("look");
+      letGo();
+    },
+    says: "没有听清，请按住再说一次",
+  },
+  "the camera takes no photo": {
+    go: ({ phone, tap }) => {
+      phone.unplugCamera(2500);
+      tap();
+    },
+    says: "拍照失败，请重试",
+  },
+};
+
+test.each(Object.entries(failures))(
+  "%s: one sentence says so, and the page is free again",
+  patience,
+  async (_, { go, says, heard }) => {
+    await go(page);
+    await until(() => page.spoken().includes(says));
+    await page.isOver();
+    await wait(300);
+    expect(page.spoken().filter((text) => text !== heard)).toEqual([says]);
+    expect(page.phone.isMicrophoneOn).toBe(false);
+  },
+);
+
+const stages: Record<string, (page: PhotoPage) => unknown> = {
+  "the photo is taken": ({ tap }) => tap(),
+  "the first word is waited for": async ({ tap, addFault, reached }) => {
+    await addFault({ silenceBefore: 700 });
+    tap();
+    await reached("ImageRecognitionDescribing");
+  },
+  "the user speaks": ({ hold }) => hold("look"),
+  "the question is understood": async ({ hold, letGo, reached }) => {
+    await hold("look");
+    letGo();
+    await reached("ImageRecognitionRecognizingSpeech");
+  },
+};
+const leavings: Record<string, (page: PhotoPage) => void> = {
+  "the page is hidden": ({ bloc }) => bloc.add({ type: "ImagePageVisibilityChanged", isVisible: false }),
+  "the app goes to the background": ({ phone }) => phone.toBackground(),
+};
+const waysOut = Object.entries(leavings).flatMap(([how, leave]) =>
+  Object.entries(stages).map(([stage, begin]) => ({ name: `${how} while ${stage}`, begin, leave })),
+);
+
+test.each(waysOut)("$name: silence", patience, async ({ begin, leave }) => {
+  const { bloc, locks, phone, spoken } = page;
+  await begin(page);
+  expect(locks.size).toBe(1);
+  leave(page);
+  expect(bloc.state).toMatchObject({ type: "ImageRecognitionIdle", isPageVisible: false });
+  expect(locks.size).toBe(0);
+  await wait(1000);
+  expect(spoken()).toEqual([]);
+  expect(phone.isMicrophoneOn).toBe(false);
+});
+
+test("a photo can be asked about, and sliding away takes a question back", patience, async () => {
+  const { phone, bloc, tap, hold, letGo, isOver, reached, announced, spoken } = page;
+  tap();
+  await reached("ImageRecognitionDescribing");
+  await isOver();
+  expect(bloc.state.canFollowUp).toBe(true);
+
+  const before = bloc.state;
+  await hold("more");
+  bloc.add({ type: "RecordingPointerMoved", x: 30, y: 40.1 });
+  letGo();
+  expect(bloc.state).toEqual(before);
+  expect(announced).toEqual(["取消发送"]);
+
+  await until(() => !phone.isMicrophoneOn);
+  await hold("more");
+  letGo();
+  await until(() => bloc.state.description.includes("您问的是：上面写着什么。在这之前有 2 条消息"));
+  await isOver();
+  expect(spoken().join("")).toContain("那是一张竖的照片");
+  expect(phone.sounds.filter(({ asset }) => asset.includes("shot"))).toHaveLength(1);
+});

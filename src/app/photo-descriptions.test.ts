@@ -1,0 +1,304 @@
+import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
+import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
+import { Assistant } from "../agents/assistant.ts";
+import { Command } from "../agents/commands/command.ts";
+import { LookoutAgent } from "../agents/lookout/lookout-agent.ts";
+import { UserAgent } from "../agents/speaking/user-agent.ts";
+import { ConversationManagerV2 } from "../chat/conversations/conversation-manager-v2.ts";
+import { joinResultTexts } from "../chat/conversations/messages/chat-message.ts";
+import { toHdImagePath, toThumbnailImagePath } from "../chat/conversations/messages/image-file-variants.ts";
+import { setPrintHook } from "../core/print.ts";
+import { ServiceRegistry } from "../core/service-registry.ts";
+import { createTestPhone } from "../platform/simulated/test-phone.ts";
+import { CameraService } from "../vision/camera/camera-service.ts";
+import { startApp } from "./start-app.ts";
+
+afterEach(() => void setPrintHook(undefined));
+
+/** This machine may be busy with other tests: what matters here is that it comes, not when. */
+const patience = { timeout: 30_000 };
+const until = (isSo: () => boolean | undefined) => vi.waitUntil(isSo, { ...patience, interval: 5 });
+
+/** The whole app behind a page that takes photos, on a phone whose user is signed in. */
+async function openCameraPage() {
+  const phone = await createTestPhone({ user: "ming" });
+  phone.speechSpeed = 20;
+  const registry = new ServiceRegistry();
+  await startApp({
+    platform: phone.platform,
+    registry,
+    printHook: (line) => phone.log.push(line),
+    runApp: () => {},
+    runErrorPage: (error) => {
+      throw error;
+    },
+  });
+  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 300 });
+  const [assistant, agent] = [registry.resolve(Assistant), registry.resolve(LookoutAgent)];
+  const [camera, conversations] = [registry.resolve(CameraService), registry.resolve(ConversationManagerV2)];
+  await camera.initializeCamera();
+  /** What the page is told. */
+  const told: string[] = [];
+  const leave = agent.registerLookoutDelegate({
+    onAgentReplyMessage: ({ stream }) => {
+      told.push("reply");
+      stream.add(({ type }) => type === "end" && told.push("end"));
+    },
+    onAgentException: ({ code, message }) => told.push(`${code} ${message}`),
+    onAgentTaskEnded: (_, reason) => told.push(`task ${reason}`),
+    onAgentTtsComplete: () => told.push("read"),
+  });
+  onTestFinished(() => {
+    leave();
+    camera.dispose();
+  });
+  const send = async (commandId: string, parameters: object, taskId = "") => {
+    const command = new Command({ agentId: agent.id, commandId, taskId, parameters: { ...parameters } });
+    const result = await assistant.dispatchToAgent(command);
+    return { command, result, task: result.tasks[0]! };
+  };
+  return {
+    phone,
+    registry,
+    agent,
+    conversations,
+    told,
+    takePhoto: async () => (await camera.takePicture())!,
+    look: async (parameters: object = {}) => {
+      const image = "image" in parameters ? undefined : await camera.takePicture();
+      return send("/Look", { q: "", image, scene: "default", ...parameters });
+    },
+    ask: (q: string, taskId: string) => send("/More", { q, scene: "default_test" }, taskId),
+    texts: async () => (await conversations.loadMessages(20)).map(joinResultTexts),
+    spoken: () => phone.spoken.map(({ text }) => text),
+    addFault: (fault: object) =>
+      phone.platform.fetch("/local/faults", { method: "POST", body: JSON.stringify({ path: "v1/image", ...fault }) }),
+  };
+}
+
+const atOnce = { stream: { pieces: ["一扇蓝色的门，", "关着。"], pause: 0 } };
+const slowly = { stream: { pieces: ["一扇蓝色的门，", ...Array<string>(60).fill("门上有很多字，")], pause: 150 } };
+
+test(
+  "from the shutter to the first word it takes less than 1.5 s, also for the first photo",
+  { timeout: 60_000, retry: 3 },
+  async () => {
+    const { phone, look, addFault } = await openCameraPage();
+    await new Promise((resolve) => setTimeout(resolve, 1000)); // the user raises the phone
+    await addFault(atOnce);
+    const start = performance.now();
+    await look();
+    await until(() => phone.spoken.length > 0);
+    expect(performance.now() - start).toBeLessThan(1500);
+  },
+);
+
+test("the photo is described and filed, and a question is answered about the same photo", patience, async () => {
+  const { phone, look, ask, told, texts, conversations, takePhoto } = await openCameraPage();
+  const { files } = phone.platform;
+  const image = await takePhoto();
+  const { task, result } = await look({ q: `  ${"好".repeat(200)}`, image });
+  await until(() => told.includes("read"));
+  expect(result.code).toBe("ok");
+  expect(files.exists(image)).toBe(false);
+  const [shown] = await conversations.loadMessages(20);
+  const path = shown!.parts.flatMap((part) => (part.kind === "image" ? [part.filePath!] : []))[0]!;
+  expect(path).toMatch(/^\/documents\/users\/\w+\/image\/lookout\/\d{4}\/\d\d\/\d\d\/file_\d{13}\.jpg$/);
+  await until(() => files.exists(toThumbnailImagePath(path)));
+  const sizes = await Promise.all(
+    [path, toHdImagePath(path), toThumbnailImagePath(path)].map(async (one) => {
+      const { width, height } = await createImageBitmap(await files.blob(one));
+      return [width, height];
+    }),
+  );
+  expect(sizes).toEqual([
+    [756, 1344],
+    [1080, 1920],
+    [400, 711],
+  ]);
+  expect(files.list(path.slice(0, path.lastIndexOf("/")))).toHaveLength(3);
+
+  await ask("上面写着什么", task.id);
+  await until(() => told.filter((one) => one === "read").length === 2);
+  expect(await texts()).toEqual([
+    "好".repeat(128),
+    expect.stringMatching(/^您问的是：好+。本地测试服务收到一张竖的照片，宽 756，高 1344。/),
+    "上面写着什么",
+    expect.stringMatching(/^您问的是：上面写着什么。在这之前有 2 条消息。.*一张竖的照片，宽 756，高 1344/),
+  ]);
+  expect(told).toEqual(["reply", "end", "read", "reply", "end", "read"]);
+  expect(phone.log).toContain('WARN: LookoutAgent 收到无效场景值: "default_test"，降级到 default');
+});
+
+const offline = "NETWORK_NOT_CONNECTED 没有网络连接，请检查网络设置";
+const timedOut = "TIMEOUT 网络响应超时，请稍后再试";
+const notRecognised = "LOOKOUT_INTERPRETATION_SERVICE_FAILED 识别失败，请稍后再试";
+
+type Page = Awaited<ReturnType<typeof openCameraPage>>;
+type Failure = { fault?: object; prepare?: (page: Page) => void; photo?: string; told: string[]; kept?: string[] };
+
+const failures: Record<string, Failure> = {
+  "no network": { prepare: ({ phone }) => phone.setOnline(false), told: [offline], kept: [""] },
+  "a refusal": { fault: { status: 500 }, told: ["reply", "end", notRecognised], kept: [""] },
+  "a connection that breaks before the first text": {
+    fault: { stream: { dropAfter: 0 } },
+    told: ["reply", "end", timedOut],
+    kept: [""],
+  },
+  "silence in the middle": {
+    fault: { stream: { pieces: ["一扇", "门"], silenceAfter: { piece: 1, ms: 2000 } } },
+    told: ["reply", "end", "STREAM_INTERVAL_TIMEOUT 网络响应超时，请稍后再试"],
+    kept: ["", "一扇"],
+  },
+  "an answer without text": {
+    fault: { stream: { empty: true } },
+    told: ["reply", "end", notRecognised],
+    kept: [""],
+  },
+  "a photo that is gone": { photo: "/temporary/lost.jpg", told: ["SAVE_IMAGE_FAILED 识别失败，请稍后再试"] },
+  "no photo, and no camera to take one": {
+    prepare: ({ phone }) => phone.unplugCamera(60_000),
+    photo: "",
+    told: ["CAMERA_TAKE_PICTURE_EXCEPTION 设备无法拍照"],
+  },
+};
+
+describe("each failure is told once, leaves no empty answer, and ends a photo that nothing was said about", () => {
+  test.each(Object.entries(failures))(
+    "%s",
+    patience,
+    async (_, { fault, prepare, photo, told: expected, kept = [] }) => {
+      const page = await openCameraPage();
+      const { look, agent, told, texts, takePhoto } = page;
+      const image = photo ?? (await takePhoto());
+      if (fault) await page.addFault(fault);
+      prepare?.(page);
+      const { task, result } = await look({ image: image || undefined });
+      await until(() => result.code === "error");
+      const isOver = kept.length < 2;
+      await expect
+        .poll(() => told.filter((one) => one !== "read"), patience)
+        .toEqual(isOver ? [...expected, "task error"] : expected);
+      expect(agent.tasks.has(task.id)).toBe(!isOver);
+      expect(await texts()).toEqual(kept);
+    },
+  );
+});
+
+test(
+  "who waits hears that the answer still comes, until it does, or until they silence the app",
+  patience,
+  async () => {
+    const { agent, look, ask, addFault, spoken, told, registry } = await openCameraPage();
+    Object.assign(agent, { patienceInterval: 400 });
+    await addFault({ stream: { silenceBefore: 1000, pieces: ["一扇门。"] } });
+    const { task } = await look();
+    await until(() => told.includes("read"));
+    expect(spoken().slice(-3)).toEqual(["请稍等", "请稍等", "一扇门。"]);
+    const heard = spoken().length;
+
+    await addFault({ stream: { silenceBefore: 2000, pieces: ["写着出口。"] } });
+    await ask("上面写着什么", task.id);
+    await until(() => spoken().length > heard);
+    await registry.resolve(UserAgent).stopAllSpeech();
+    await until(() => told.filter((one) => one === "end").length === 2);
+    expect(spoken()).toHaveLength(heard + 1);
+  },
+);
+
+/** Everything that ends an answer while it comes. `lives` tells whether there can still be questions about the photo. */
+const interruptions: Record<string, { interrupt: (page: Page) => unknown; lives: boolean }> = {
+  "the user begins to speak": {
+    interrupt: async ({ registry }) => {
+      const userAgent = registry.resolve(UserAgent);
+      const nothing = () => {};
+      await userAgent.startListening({
+        onVoiceInputStateChanged: nothing,
+        onRecognitionStarted: nothing,
+        onRecognizedText: nothing,
+        onRecognitionCompleted: nothing,
+        onVoiceInputError: nothing,
+      });
+      await userAgent.stopListening(true);
+    },
+    lives: true,
+  },
+  "the app goes to the background": { interrupt: ({ phone }) => phone.toBackground(), lives: true },
+  "the answer is deleted": {
+    interrupt: async ({ conversations }) =>
+      conversations.deleteMessageById((await conversations.loadMessages(1))[0]!.id),
+    lives: true,
+  },
+  "another user signs in": {
+    interrupt: ({ registry }) => registry.resolve(AuthServiceV2).loginWithProvider("atauth"),
+    lives: false,
+  },
+};
+
+describe("an interrupted answer falls silent at once, and its end is no failure", () => {
+  test.each(Object.entries(interruptions))("%s", patience, async (_, { interrupt, lives }) => {
+    const page = await openCameraPage();
+    const { phone, look, ask, addFault, agent, spoken, told } = page;
+    phone.speechSpeed = 0.1;
+    await addFault(slowly);
+    const { task, result } = await look();
+    await until(() => phone.spoken.length === 1);
+    await interrupt(page);
+    phone.speechSpeed = 20;
+    await until(() => result.code === "interrupted");
+    await new Promise((resolve) => setTimeout(resolve, 700));
+    expect(phone.spoken).toMatchObject([{ text: "一扇蓝色的门，", state: "stopped" }]);
+    expect(told.toSorted()).toEqual(["end", "read", "reply"]);
+    expect(agent.tasks.has(task.id)).toBe(lives);
+    if (!lives) return expect(await page.texts()).toEqual([]);
+    phone.toForeground();
+    await ask("上面写着什么", task.id);
+    await until(() => spoken().some((text) => text.includes("竖的照片")));
+  });
+
+  test("in the background before the first word: nothing is heard any more", patience, async () => {
+    const { phone, agent, look, addFault, told, texts } = await openCameraPage();
+    Object.assign(agent, { patienceInterval: 300 });
+    await addFault({ stream: { silenceBefore: 2000 } });
+    const { result } = await look();
+    await until(() => told.includes("reply"));
+    phone.toBackground();
+    await until(() => result.code === "interrupted");
+    const heard = phone.spoken.length;
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    expect(phone.spoken).toHaveLength(heard);
+    expect(told.filter((one) => one !== "read")).toEqual(["reply", "end", "task userCancel"]);
+    expect(await texts()).toEqual([""]);
+  });
+
+  test("the next photo, wherever the one before has got to", patience, async () => {
+    const { phone, look, addFault, told, texts, agent, takePhoto } = await openCameraPage();
+    const photos = [await takePhoto(), await takePhoto(), await takePhoto()];
+    await addFault({ stream: { pieces: ["这是旧的照片，", ...Array<string>(60).fill("还在说，")], pause: 150 } });
+    await addFault(atOnce);
+    const first = await look({ image: photos[0] });
+    await until(() => phone.spoken.length > 0);
+    const second = await look({ image: photos[1] });
+    const third = await look({ image: photos[2] });
+    await until(() => told.includes("read"));
+    expect([first, second, third].map(({ result }) => result.code)).toEqual(["interrupted", "interrupted", "ok"]);
+    expect([...agent.tasks.keys()]).toEqual([third.task.id]);
+    expect(told.filter((one) => one.startsWith("task") || one.includes("_"))).toEqual(
+      Array(2).fill("task interrupted"),
+    );
+    expect(phone.spoken.at(-1)?.text).toBe("关着。");
+    expect((await texts()).at(-1)).toBe("一扇蓝色的门，关着。");
+  });
+});
+
+test("exploring, the agent takes the photo itself, and the first question stands before it", patience, async () => {
+  const { look, told, texts, ask } = await openCameraPage();
+  const { task } = await look({ q: "门在哪里", image: undefined, scene: "manual_explore" });
+  await until(() => told.includes("read"));
+  await look({ q: "门在哪里", scene: "manual_explore", isFirstCapture: false });
+  await until(() => told.filter((one) => one === "read").length === 2);
+  const answer = expect.stringContaining("您问的是：门在哪里。");
+  expect(await texts()).toEqual(["门在哪里", "", answer, "", answer]);
+  expect((await ask("还有呢", task.id)).result.errorMessage).toBe(`没有任务: ${task.id}`);
+});

@@ -1,0 +1,35 @@
+import { Component, type ReactNode } from "react";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import { PushButton } from "../pieces/push-button.tsx";
+import { ScreenFrame } from "../pieces/screen-frame.tsx";
+
+/** Stands in the place of a page that can't be shown, with a way on. */
+export function PageFailure({ text, retry }: { text: string; retry: () => void }) {
+  return (
+    <ScreenFrame title="打不开这个页面">
+      <p role="alert">{text}</p>
+      <PushButton look="primary" onPress={retry}>
+        重试
+      </PushButton>
+    </ScreenFrame>
+  );
+}
+
+/** Keeps the fault of one page from taking the whole app away. */
+export class PageFailureBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
+  override state = { hasFailed: false };
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true };
+  }
+
+  override componentDidCatch(error: unknown) {
+    print(() => `PageFailureBoundary: ${printed(error)}`);
+  }
+
+  override render() {
+    if (!this.state.hasFailed) return this.props.children;
+    return <PageFailure text="页面出错了。" retry={() => this.setState({ hasFailed: false })} />;
+  }
+}

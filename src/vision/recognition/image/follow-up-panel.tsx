@@ -1,0 +1,37 @@
+import { translateKey } from "../../../core/translations.ts";
+import styles from "./follow-up-panel.module.css";
+import type { ImageRecognitionBloc } from "./image-recognition-bloc.ts";
+import type { ImageRecognitionState } from "./image-recognition-state.ts";
+import { useHoldOrTap } from "./use-hold-or-tap.ts";
+
+type FollowUpPanelProps = { bloc: ImageRecognitionBloc; state: ImageRecognitionState };
+
+/** The latest answer, and the button that is held to ask more about the same photo. */
+export function FollowUpPanel({ bloc, state }: FollowUpPanelProps) {
+  const press = useHoldOrTap({
+    onTap: () => bloc.add({ type: "HoldHintRequested" }),
+    onHoldStart: () => bloc.add({ type: "RecordingStarted", intent: "more" }),
+    onHoldMove: (x, y) => bloc.add({ type: "RecordingPointerMoved", x, y }),
+    onHoldEnd: () => bloc.add({ type: "RecordingEnded" }),
+  });
+  const isRecording = state.type === "ImageRecognitionRecording" && state.intent === "more";
+  const isCancelling = isRecording && state.isInCancelZone;
+  const recordingText = isCancelling ? "取消发送" : translateKey("A00030");
+  return (
+    <div className={styles["panel"]}>
+      <p className={styles["answer"]}>
+        <small aria-hidden="true">{translateKey("A00160")}</small>
+        <span>{state.description}</span>
+      </p>
+      <button
+        type="button"
+        className={styles["ask"]}
+        data-state={isCancelling ? "cancelling" : isRecording ? "recording" : undefined}
+        aria-label={isRecording ? recordingText : translateKey("A00033")}
+        {...press}
+      >
+        {isRecording ? recordingText : translateKey("A00209")}
+      </button>
+    </div>
+  );
+}

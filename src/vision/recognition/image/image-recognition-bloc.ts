@@ -1,0 +1,375 @@
+import { permissionRequestRoute } from "../../../account/permissions/permission-request-route.ts";
+import type { Assistant } from "../../../agents/assistant.ts";
+import type { TaskEndReason } from "../../../agents/commands/agent-task.ts";
+import type { LookoutAgent, LookoutAgentDelegate } from "../../../agents/lookout/lookout-agent.ts";
+import type { AgentMessage } from "../../../chat/conversations/messages/agent-message.ts";
+import type { Announcer } from "../../../core/announcer.ts";
+import { toAppException, userMessageForException, type AppException } from "../../../core/app-exception.ts";
+import { Bloc } from "../../../core/bloc.ts";
+import type { PageOpener } from "../../../core/page-route.ts";
+import { print } from "../../../core/print.ts";
+import { printed } from "../../../core/printed-form.ts";
+import { translateKey } from "../../../core/translations.ts";
+import type { Platform } from "../../../platform/platform.ts";
+import type { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
+import type { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
+import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
+import type { Tab } from "../../../ui/tabs/tab-page.ts";
+import type { CameraService } from "../../camera/camera-service.ts";
+import {
+  isWaitingForText,
+  type ImageRecognitionEvent,
+  type ImageRecognitionState,
+  type RecordingIntent,
+} from "./image-recognition-state.ts";
+import { PhotoConversation } from "./photo-conversation.ts";
+import { PhotoTaker } from "./photo-taker.ts";
+import { SpokenQuestion } from "./spoken-question.ts";
+
+export type ImageRecognitionServices = {
+  readonly camera: CameraService;
+  readonly assistant: Assistant;
+  readonly lookout: LookoutAgent;
+  readonly sounds: SoundPlayer;
+  readonly vibration: VibrateService;
+  /** Counts how often people use the app. */
+  readonly usage: { recordFeatureUsage(): Promise<void> };
+};
+
+type Surroundings = {
+  readonly tab: Tab;
+  readonly pages: PageOpener;
+  readonly announcer: Announcer;
+  readonly platform: Pick<Platform, "permissions" | "files" | "screenReader" | "system">;
+};
+
+type Change<State = ImageRecognitionState> = State extends unknown
+  ? Omit<State, "isPageVisible" | "canFollowUp" | "description"> &
+      Partial<Pick<ImageRecognitionState, "isPageVisible" | "canFollowUp" | "description">>
+  : never;
+
+const pageName = "image_recognition_screen";
+/** Farther away than this, in CSS pixels, letting go cancels. */
+const cancelDistance = 50;
+
+const log = (line: string | (() => string)) =>
+  print(() => `ImageRecognitionBloc: ${typeof line === "string" ? line : line()}`);
+
+/** A photo is taken and told aloud, and answers questions. Until the first word is there, the user can't leave the page. */
+export class ImageRecognitionBloc
+  extends Bloc<ImageRecognitionEvent, ImageRecognitionState>
+  implements LookoutAgentDelegate
+{
+  private readonly photoTaker: PhotoTaker;
+  private readonly photo: PhotoConversation;
+  /** What the user waits for. Each way out aborts it, and whoever works for it sees that after each wait. */
+  private work = new AbortController();
+  private question: SpokenQuestion | undefined;
+  private isFingerDown = false;
+  private isLocked = false;
+  private stopFollowingReply = () => {};
+  private leaveLookout = () => {};
+  private stopWatchingApp = () => {};
+
+  constructor(
+    private readonly services: ImageRecognitionServices,
+    private readonly surroundings: Surroundings,
+  ) {
+    super({ type: "ImageRecognitionIdle", isPageVisible: false, canFollowUp: false, description: "" });
+    const { camera, sounds, assistant, lookout } = services;
+    this.photo = new PhotoConversation(assistant, lookout.id);
+    this.photoTaker = new PhotoTaker({ camera, sounds, files: surroundings.platform.files });
+  }
+
+  override open() {
+    log("初始化");
+    // The main screen says when the page is back, but not that the app has gone.
+    this.stopWatchingApp = this.surroundings.platform.system.onLifecycleChange((state) => {
+      if (state === "paused" && this.state.isPageVisible) this.hide();
+    });
+  }
+
+  override close() {
+    this.stopWatchingApp();
+    this.leaveLookout();
+    this.stopFollowingReply();
+    this.endWork();
+    super.close();
+  }
+
+  protected handle(event: ImageRecognitionEvent) {
+    switch (event.type) {
+      case "CaptureRequested":
+        return this.capture();
+      case "AutoCaptureRequested":
+        return this.captureWhenReady(event.question);
+      case "RecordingStarted":
+        return this.startRecording(event.intent);
+      case "RecordingPointerMoved":
+        return this.pointerMoved(Math.hypot(event.x, event.y));
+      case "RecordingEnded":
+        return this.endRecording();
+      case "HoldHintRequested":
+        return this.say("A00163");
+      case "ImagePageVisibilityChanged":
+        return event.isVisible ? this.show() : this.hide();
+    }
+  }
+
+  private change(change: Change) {
+    const { isPageVisible, canFollowUp, description } = this.state;
+    this.emit({ isPageVisible, canFollowUp, description, ...change });
+  }
+
+  private get mayBeInterrupted() {
+    const { state } = this;
+    return (
+      state.isPageVisible &&
+      (state.type === "ImageRecognitionIdle" ||
+        (state.type === "ImageRecognitionDescribing" && !isWaitingForText(state)))
+    );
+  }
+
+  private get isTelling() {
+    return this.state.type === "ImageRecognitionError";
+  }
+
+  private say(key: string) {
+    this.services.assistant.userAgent.speakText(translateKey(key));
+  }
+
+  /** Whatever was under way is over. The user stays here until the first word of the answer. */
+  private beginWork() {
+    this.endWork();
+    this.stopFollowingReply();
+    this.work = new AbortController();
+    this.isLocked = true;
+    this.surroundings.tab.lock(pageName);
+    return this.work.signal;
+  }
+
+  private endWork() {
+    this.work.abort();
+    void this.question?.cancel();
+    this.question = undefined;
+    // An answer that has begun still comes, so that it stands complete in the conversation.
+    if (this.isLocked) this.photo.interrupt();
+    this.unlock();
+  }
+
+  private unlock() {
+    if (!this.isLocked) return;
+    this.isLocked = false;
+    this.surroundings.tab.unlock(pageName);
+  }
+
+  private backToIdle(isPageVisible = this.state.isPageVisible) {
+    this.endWork();
+    const canFollowUp = this.state.canFollowUp && this.photo.isOpen;
+    const description = canFollowUp ? this.state.description : "";
+    this.change({ type: "ImageRecognitionIdle", isPageVisible, canFollowUp, description });
+  }
+
+  private async captureWhenReady(question: string | undefined) {
+    log(() => `自动拍照，question: ${printed(question)}`);
+    if (await this.photoTaker.whenCameraIsReady()) return this.capture(question);
+    if (this.mayBeInterrupted) this.say("A00126");
+  }
+
+  private async capture(question = "") {
+    if (!this.mayBeInterrupted) return log("当前状态不可中断，忽略拍照");
+    log("开始拍照");
+    const signal = this.beginWork();
+    this.change({ type: "ImageRecognitionCapturing", canFollowUp: false, description: "" });
+    await this.look(await this.takePhoto(signal), question, signal);
+  }
+
+  private takePhoto(signal: AbortSignal) {
+    void this.services.vibration.mediumImpactFeedback();
+    return this.photoTaker.captureWithRetries(signal);
+  }
+
+  /** Has a photo described, or says that there is none. */
+  private async look(photo: string | undefined, question: string, signal: AbortSignal) {
+    const isSent = photo !== undefined && !signal.aborted && (await this.photo.look(photo, question));
+    if (!isSent) await this.photoTaker.discard(photo);
+    if (signal.aborted) return;
+    if (!isSent) this.giveUp(photo === undefined ? "A00126" : "A00127");
+    // The answer may have begun already.
+    else if (this.state.type === "ImageRecognitionCapturing") this.change({ type: "ImageRecognitionDescribing" });
+  }
+
+  private giveUp(reasonKey: string) {
+    this.backToIdle();
+    void this.services.assistant.userAgent.stopAllSpeech();
+    this.say(reasonKey);
+  }
+
+  private async startRecording(intent: RecordingIntent) {
+    if (!this.mayBeInterrupted) return log("当前状态不可中断，忽略录音");
+    this.isFingerDown = true;
+    const status = await this.surroundings.platform.permissions.request("microphone").catch(() => "denied");
+    if (!this.mayBeInterrupted) return;
+    if (status !== "granted") return this.askForMicrophone();
+    // Whoever was just asked has let go to answer.
+    if (!this.isFingerDown) return this.say("A00163");
+
+    log(() => `开始录音，意图: ${intent}`);
+    const signal = this.beginWork();
+    this.change({ type: "ImageRecognitionRecording", intent, isInCancelZone: false });
+    await this.hearQuestion(intent, signal);
+  }
+
+  private async hearQuestion(intent: RecordingIntent, signal: AbortSignal) {
+    const { assistant, vibration } = this.services;
+    // The vibration says "speak": not before the phone listens.
+    const question = new SpokenQuestion(assistant.userAgent, () => void vibration.mediumImpactFeedback());
+    this.question = question;
+    const photo = question.released.then(() => (intent === "look" ? this.takePhoto(signal) : undefined));
+    void question.start();
+    const text = await this.understood(question, signal);
+    if (!text) return void photo.then((path) => this.photoTaker.discard(path));
+    log(() => `语音识别成功: ${text}`);
+    const canFollowUp = intent === "more" && this.state.canFollowUp;
+    this.change({ type: "ImageRecognitionDescribing", canFollowUp, description: "" });
+    if (intent === "look") await this.look(await photo, text, signal);
+    else if (!(await this.photo.askMore(text)) && !signal.aborted) this.giveUp("A00127");
+  }
+
+  /** Nothing when the question ends here: the user has been told why. */
+  private async understood(question: SpokenQuestion, signal: AbortSignal) {
+    try {
+      const text = await question.heard;
+      if (signal.aborted) return undefined;
+      this.question = undefined;
+      if (text === undefined) this.backToIdle();
+      if (text === "") this.giveUp("A00165");
+      return text;
+    } catch (error) {
+      if (signal.aborted) return undefined;
+      this.question = undefined;
+      const failure = toAppException(error);
+      await this.fail(failure.type === "networkException" ? userMessageForException(failure) : "语音识别失败");
+      return undefined;
+    }
+  }
+
+  private async askForMicrophone() {
+    log("麦克风权限未授予，跳转权限申请页面");
+    this.tellWithoutReader(translateKey("A00211", { permission: "麦克风", action: "提问" }));
+    const title = "需要以下权限才能继续使用";
+    await this.surroundings.pages.open(permissionRequestRoute, { permissions: ["microphone"], title });
+  }
+
+  private pointerMoved(distance: number) {
+    const { state } = this;
+    if (state.type !== "ImageRecognitionRecording") return;
+    const isInCancelZone = distance > cancelDistance;
+    if (isInCancelZone === state.isInCancelZone) return;
+    log(isInCancelZone ? "进入取消区域，震动提示" : "离开取消区域，恢复录音");
+    void this.services.vibration.mediumImpactFeedback();
+    this.emit({ ...state, isInCancelZone });
+  }
+
+  private async endRecording() {
+    this.isFingerDown = false;
+    const { state, question } = this;
+    if (state.type !== "ImageRecognitionRecording") return log("非录音状态，忽略");
+    if (state.isInCancelZone) {
+      log("录音已取消");
+      this.backToIdle();
+      return this.surroundings.announcer.announce(translateKey("A00146"));
+    }
+    log("结束录音，进入语音识别");
+    void this.services.vibration.lightImpactFeedback();
+    this.change({ type: "ImageRecognitionRecognizingSpeech", intent: state.intent });
+    await question?.finish();
+  }
+
+  private show() {
+    log("页面可见性: true");
+    this.leaveLookout();
+    this.leaveLookout = this.services.lookout.registerLookoutDelegate(this);
+    if (this.state.canFollowUp && !this.photo.isOpen) this.backToIdle(true);
+    else this.emit({ ...this.state, isPageVisible: true });
+  }
+
+  private hide() {
+    log("页面可见性: false");
+    this.leaveLookout();
+    void this.services.assistant.userAgent.stopAllSpeech();
+    // The page that tells of the error still lies over this one.
+    if (this.isTelling) this.emit({ ...this.state, isPageVisible: false });
+    else this.backToIdle(false);
+  }
+
+  onAgentReplyMessage(reply: AgentMessage) {
+    log("收到描述");
+    const { type } = this.state;
+    if (!this.isLocked || (type !== "ImageRecognitionCapturing" && type !== "ImageRecognitionDescribing")) {
+      return log(() => `当前处于 ${type}，忽略描述事件`);
+    }
+    this.change({ type: "ImageRecognitionDescribing", description: "" });
+    for (const text of reply.chunksSoFar) this.textReceived(text);
+    this.stopFollowingReply = reply.stream.add((event) => {
+      if (event.type === "text") this.textReceived(event.text);
+      else if (isWaitingForText(this.state)) {
+        log("空回复，解锁并回到 Idle");
+        // Not called off: the agent still says why there was no answer.
+        this.unlock();
+        this.backToIdle();
+      }
+    });
+  }
+
+  private textReceived(text: string) {
+    const { state } = this;
+    if (isWaitingForText(state)) {
+      if (text.trim() === "") return;
+      log("首次收到流式文本，解锁");
+      this.unlock();
+      this.emit({ ...state, description: text, canFollowUp: this.photo.isOpen });
+    } else if (state.description !== "") this.emit({ ...state, description: state.description + text });
+  }
+
+  /** Also called when the user has silenced the answer. */
+  onAgentTtsComplete() {
+    log("TTS 播报完成");
+    const { state } = this;
+    if (state.type !== "ImageRecognitionDescribing" || isWaitingForText(state)) return;
+    void this.services.usage.recordFeatureUsage();
+    this.backToIdle();
+  }
+
+  onAgentException(error: AppException) {
+    void this.fail(userMessageForException(error));
+  }
+
+  onAgentTaskEnded(taskId: string, reason: TaskEndReason) {
+    log(() => `收到任务结束通知: ${taskId}, 原因: ${reason}`);
+    if (!this.photo.taskEnded(taskId)) return log("不是自己的任务，忽略");
+    const { state } = this;
+    // Also an answer that was called off before its first word.
+    if (state.type === "ImageRecognitionIdle" || isWaitingForText(state)) this.backToIdle();
+    else if (state.type === "ImageRecognitionDescribing") this.emit({ ...state, canFollowUp: false });
+  }
+
+  /** Says it once, and waits until the user has gone on. */
+  private async fail(message: string) {
+    log(() => `错误: ${message}`);
+    if (this.isTelling) return;
+    this.endWork();
+    this.change({ type: "ImageRecognitionError" });
+    this.tellWithoutReader(message);
+    await this.surroundings.pages.open(networkErrorRoute, message);
+    log("从错误返回");
+    if (this.isTelling) this.backToIdle();
+  }
+
+  /** A page opens that says it: who has no screen reader hears it from the app. */
+  private tellWithoutReader(text: string) {
+    const { userAgent } = this.services.assistant;
+    void userAgent.stopAllSpeech();
+    if (!this.surroundings.platform.screenReader.isOn) userAgent.speakText(text);
+  }
+}

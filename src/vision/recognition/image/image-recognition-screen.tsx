@@ -1,0 +1,74 @@
+import { useEffect, useRef } from "react";
+import { CameraPermissionGate } from "../../../account/permissions/camera-permission-gate.tsx";
+import { translateKey } from "../../../core/translations.ts";
+import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
+import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
+import { useUi } from "../../../ui/pages/page-context.ts";
+import type { TabPageProps } from "../../../ui/tabs/tab-page.ts";
+import { useTabPage } from "../../../ui/tabs/use-tab-page.ts";
+import { AdvancedCameraPreview } from "../../camera/preview/advanced-camera-preview.tsx";
+import { useCamera } from "../../camera/preview/use-camera.ts";
+import { FollowUpPanel } from "./follow-up-panel.tsx";
+import { ImageRecognitionBloc, type ImageRecognitionServices } from "./image-recognition-bloc.ts";
+import styles from "./image-recognition-screen.module.css";
+import { isWaitingForText } from "./image-recognition-state.ts";
+import { useHoldOrTap } from "./use-hold-or-tap.ts";
+import { VolumeBars } from "./volume-bars.tsx";
+
+/** The whole picture is one button: a tap tells what is on it, holding it takes a question along. */
+export function ImageRecognitionScreen({ tab, services }: TabPageProps & { services: ImageRecognitionServices }) {
+  const { pages, announcer, platform } = useUi();
+  const { camera } = services;
+  useCamera(camera);
+  const bloc = useBloc(() => new ImageRecognitionBloc(services, { tab, pages, announcer, platform }));
+  const state = useBlocState(bloc);
+  useTabPage(tab, {
+    visibilityChanged: (isVisible) => bloc.add({ type: "ImagePageVisibilityChanged", isVisible }),
+    openRoute: ({ actionId, params }) => {
+      if (actionId === "capture") bloc.add({ type: "AutoCaptureRequested", question: params["question"] });
+    },
+  });
+  const press = useHoldOrTap({
+    onTap: () => bloc.add({ type: "CaptureRequested" }),
+    onHoldStart: () => bloc.add({ type: "RecordingStarted", intent: "look" }),
+    onHoldMove: (x, y) => bloc.add({ type: "RecordingPointerMoved", x, y }),
+    onHoldEnd: () => bloc.add({ type: "RecordingEnded" }),
+  });
+
+  const viewfinder = useRef<HTMLButtonElement>(null);
+  const { canFollowUp } = state;
+  const couldFollowUp = useRef(false);
+  useEffect(() => {
+    // Whoever was at the button that has gone with the old photo goes on at the picture.
+    if (couldFollowUp.current && !canFollowUp && document.activeElement === document.body) {
+      requestAccessibilityFocus(viewfinder.current);
+    }
+    couldFollowUp.current = canFollowUp;
+  }, [canFollowUp]);
+
+  if (!camera.isCameraReady) return <CameraPermissionGate action="拍摄" />;
+  const isRecording = state.type === "ImageRecognitionRecording";
+  const isBusy = state.type === "ImageRecognitionRecognizingSpeech" || isWaitingForText(state);
+  const hasHint = state.type === "ImageRecognitionIdle" || (canFollowUp && !isRecording && !isBusy);
+  return (
+    <div className={styles["screen"]}>
+      <div className={styles["viewfinder"]}>
+        <AdvancedCameraPreview camera={camera} />
+        {hasHint && (
+          <div className={styles["hint"]} aria-hidden="true">
+            <img src={platform.assets.url("assets/image/micnew.png")} alt="" />
+            {translateKey("A00183")}
+          </div>
+        )}
+        {isRecording && <VolumeBars />}
+        <button ref={viewfinder} type="button" aria-label={translateKey("A00027")} {...press} />
+      </div>
+      {canFollowUp && <FollowUpPanel bloc={bloc} state={state} />}
+      {isBusy && (
+        <div className={styles["busy"]} aria-hidden="true">
+          <span />
+        </div>
+      )}
+    </div>
+  );
+}

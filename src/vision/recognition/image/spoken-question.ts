@@ -1,0 +1,83 @@
+import type { UserAgent } from "../../../agents/speaking/user-agent.ts";
+import { makeDeviceException, type AppException } from "../../../core/app-exception.ts";
+import { print } from "../../../core/print.ts";
+import { printed } from "../../../core/printed-form.ts";
+import type { VoiceInputListener, VoiceInputState } from "../../../speech/input/voice-input.ts";
+
+const log = (line: () => string) => print(() => `ImageRecognitionBloc: ${line()}`);
+
+/** One question, spoken while a button is held. */
+export class SpokenQuestion implements VoiceInputListener {
+  private text = "";
+  private readonly release = Promise.withResolvers<void>();
+  /** Ends when the button has been let go to ask. */
+  readonly released = this.release.promise;
+  private readonly hearing = Promise.withResolvers<string | undefined>();
+  /** What was understood; nothing when the question was thrown away. Fails when the phone can't hear or understand. */
+  readonly heard = this.hearing.promise;
+
+  constructor(
+    private readonly userAgent: UserAgent,
+    private readonly onListening: () => void,
+  ) {}
+
+  async start() {
+    try {
+      await this.userAgent.startListening(this);
+    } catch (error) {
+      log(() => `开始语音输入失败: ${printed(error)}`);
+      this.fail("录音启动失败", error);
+    }
+  }
+
+  /** Ends when everything that was said has been understood. */
+  async finish() {
+    this.release.resolve();
+    try {
+      await this.userAgent.stopListening(false);
+      this.hearing.resolve(this.text.trim());
+    } catch (error) {
+      log(() => `停止语音输入失败: ${printed(error)}`);
+      this.fail("语音识别失败", error);
+    }
+  }
+
+  async cancel() {
+    this.hearing.resolve(undefined);
+    await this.userAgent
+      .stopListening(true)
+      .catch((error: unknown) => log(() => `停止语音输入失败: ${printed(error)}`));
+  }
+
+  onVoiceInputStateChanged(state: VoiceInputState) {
+    log(() => `语音输入状态变化: ${state}`);
+    if (state === "listening") this.onListening();
+  }
+
+  onRecognitionStarted() {
+    log(() => "开始语音识别");
+  }
+
+  onRecognizedText(text: string) {
+    this.text += text;
+  }
+
+  onRecognitionCompleted() {
+    log(() => "语音识别完成");
+    this.hearing.resolve(this.text.trim());
+  }
+
+  onVoiceInputError(error: AppException) {
+    log(() => `语音输入错误: ${printed(error)}`);
+    this.hearing.reject(error);
+  }
+
+  onVoiceInputDiscarded() {
+    this.hearing.resolve(undefined);
+  }
+
+  private fail(message: string, error: unknown) {
+    const detail = String(error);
+    this.hearing.reject(makeDeviceException(message, { code: "RECORDER_ERROR", detail, underlying: error }));
+  }
+}

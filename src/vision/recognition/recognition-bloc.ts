@@ -1,0 +1,324 @@
+import type { PermissionRequestRecord } from "../../account/permissions/permission-request-record.ts";
+import { permissionRequestRoute } from "../../account/permissions/permission-request-route.ts";
+import type { Announcer } from "../../core/announcer.ts";
+import { Bloc } from "../../core/bloc.ts";
+import type { ConfigManager } from "../../core/configuration/config-manager.ts";
+import type { VolumeKeyActionSetting } from "../../core/configuration/shortcut-config.ts";
+import type { PageOpener } from "../../core/page-route.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { AppRouteService } from "../../core/routes/app-route-service.ts";
+import { appRouteTarget } from "../../core/routes/app-route-target.ts";
+import type { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
+import { translateKey } from "../../core/translations.ts";
+import type { UserSpeech } from "../../core/user-speech.ts";
+import type { FlashMode, LensDirection } from "../../platform/camera.ts";
+import type { Permissions } from "../../platform/permissions.ts";
+import type { Tab } from "../../ui/tabs/tab-page.ts";
+import type { CameraService } from "../camera/camera-service.ts";
+import { printFlashMode } from "../camera/controls/flash-control.ts";
+import { lightText } from "./light-text.ts";
+import { RecognitionCamera } from "./recognition-camera.ts";
+import { log, logFailure } from "./recognition-log.ts";
+import { entryOf, findTypeInfo, listEntries, printRecognitionType, type RecognitionType } from "./recognition-type.ts";
+import { RecognitionVolumeKeys } from "./recognition-volume-keys.ts";
+
+export type RecognitionState = {
+  /** The page that is shown. */
+  readonly type: RecognitionType;
+  readonly isVisible: boolean;
+  /** What the user has chosen; pages without a light ignore it. */
+  readonly flashMode: FlashMode;
+  readonly isFlashDebouncing: boolean;
+  readonly isSwitchingCamera: boolean;
+  /** Who must not be left. */
+  readonly lockSources: ReadonlySet<string>;
+  /** What the entry "explore" leads to. */
+  readonly exploreChoice: "explore" | "autoExplore";
+};
+
+export type RecognitionEvent =
+  | { type: "PageVisibilityChanged"; isVisible: boolean }
+  | { type: "SwitchRecognitionType"; target: RecognitionType; fromRoute: boolean }
+  | { type: "ToggleFlash" | "SwitchCamera" | "SpeakLightLevel" }
+  | { type: "LockSubPageSwitch" | "UnlockSubPageSwitch"; source: string }
+  | { type: "ChildPageCoverChanged"; isCovered: boolean };
+
+export type RecognitionServices = {
+  readonly camera: CameraService;
+  readonly config: ConfigManager;
+  readonly shortcuts: ShortcutRegistry;
+  readonly routes: AppRouteService;
+  readonly speech: UserSpeech;
+  readonly permissionRecord: PermissionRequestRecord;
+};
+
+type Surroundings = {
+  readonly tab: Tab;
+  readonly pages: PageOpener;
+  readonly announcer: Announcer;
+  readonly permissions: Permissions;
+  /** The pages that there are. */
+  readonly types: readonly RecognitionType[];
+};
+
+const flashDebounce = 500;
+const announcementDelay = 300;
+const cameraSwitchSource = "recognition_camera_switch";
+
+/** What the pages of the recognition tab share: which one is shown, the camera, its light and lens, the volume keys. */
+export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
+  private readonly camera: RecognitionCamera;
+  private readonly volumeKeys: RecognitionVolumeKeys;
+  private isCovered = false;
+  private isAskingForCamera = false;
+  /** Goes up with each adjustment of the camera: only the last one counts. */
+  private run = 0;
+  private flashTimer: ReturnType<typeof setTimeout> | undefined;
+  private announcementTimer: ReturnType<typeof setTimeout> | undefined;
+  private stopWatchingConfig = () => {};
+
+  constructor(
+    private readonly services: RecognitionServices,
+    private readonly surroundings: Surroundings,
+  ) {
+    super({
+      type: "imageRecognition",
+      isVisible: false,
+      flashMode: "off",
+      isFlashDebouncing: false,
+      isSwitchingCamera: false,
+      lockSources: new Set(),
+      exploreChoice: "autoExplore",
+    });
+    this.camera = new RecognitionCamera(services.camera);
+    this.volumeKeys = new RecognitionVolumeKeys(services.shortcuts, services.config, (action) => this.perform(action));
+  }
+
+  override open() {
+    log("初始化");
+    this.camera.open();
+    this.stopWatchingConfig = this.services.config.watchConfigDomain("shortcut", () => {
+      if (this.state.isVisible && !this.isCovered) this.volumeKeys.register();
+    });
+  }
+
+  override close() {
+    clearTimeout(this.flashTimer);
+    clearTimeout(this.announcementTimer);
+    this.stopWatchingConfig();
+    this.volumeKeys.release();
+    if (this.state.isVisible) void this.camera.stop();
+    this.camera.close();
+    super.close();
+  }
+
+  protected handle(event: RecognitionEvent) {
+    switch (event.type) {
+      case "PageVisibilityChanged":
+        return event.isVisible ? this.becomeVisible() : this.becomeInvisible();
+      case "SwitchRecognitionType":
+        return this.switchType(event.target, event.fromRoute);
+      case "ToggleFlash":
+        return this.toggleFlash();
+      case "SwitchCamera":
+        return this.switchCamera();
+      case "SpeakLightLevel":
+        return this.speakLightLevel();
+      case "LockSubPageSwitch":
+        return this.lock(event.source);
+      case "UnlockSubPageSwitch":
+        return this.unlock(event.source);
+      case "ChildPageCoverChanged":
+        return this.coverChanged(event.isCovered);
+    }
+  }
+
+  private change(change: Partial<RecognitionState>) {
+    this.emit({ ...this.state, ...change });
+  }
+
+  private async becomeVisible() {
+    log("页面变为可见");
+    this.change({ isVisible: true });
+    await this.adjustCamera();
+    if (this.state.isVisible) this.surroundings.tab.ready();
+  }
+
+  private async becomeInvisible() {
+    log("页面变为不可见，暂停相机");
+    this.volumeKeys.release();
+    this.change({ isVisible: false });
+    await this.adjustCamera();
+  }
+
+  /** Brings the camera in line with the page that is shown now. */
+  private async adjustCamera() {
+    const run = ++this.run;
+    const { type, isVisible, flashMode } = this.state;
+    const { usesCamera, showFlash, requiredLens } = findTypeInfo(type).camera;
+    if (!isVisible || !usesCamera) return this.camera.stop();
+    if (!this.isCovered) this.volumeKeys.register();
+    if (!(await this.mayUseCamera()) || run !== this.run) return;
+    await this.camera.start(showFlash ? flashMode : "off");
+    if (requiredLens && run === this.run) await this.turnTo(requiredLens);
+  }
+
+  /** Asks the person by itself only once in the life of the app. */
+  private async mayUseCamera() {
+    const { camera, permissionRecord } = this.services;
+    if (camera.isInitialized) return true;
+    const status = await this.surroundings.permissions.status("camera").catch(() => "denied");
+    log(() => `相机权限状态: ${status}`);
+    if (status === "granted") return true;
+    if (await permissionRecord.wasPermissionRequested("camera")) {
+      log("相机权限未授予，但已弹出过权限页面，不再自动弹出");
+    } else {
+      log("首次检测到相机权限未授予，弹出权限申请页面");
+      await permissionRecord.recordPermissionRequest("camera");
+      void this.askForCamera();
+    }
+    return false;
+  }
+
+  private async askForCamera() {
+    if (this.isAskingForCamera || !this.state.isVisible) return;
+    this.isAskingForCamera = true;
+    await this.surroundings.pages.open(permissionRequestRoute, {
+      permissions: ["camera"],
+      title: "需要以下权限才能继续使用",
+    });
+    this.isAskingForCamera = false;
+    if (this.state.isVisible) this.add({ type: "PageVisibilityChanged", isVisible: true });
+  }
+
+  private async switchType(wanted: RecognitionType, fromRoute: boolean) {
+    const { type, lockSources, exploreChoice } = this.state;
+    if (wanted === type) return log("点击了当前页面，忽略");
+    if (lockSources.size > 0) return log(() => `页面切换被锁定，来源: ${printed(lockSources)}`);
+    log(() => `切换模式 ${printRecognitionType(type)} -> ${printRecognitionType(wanted)}`);
+    // At once: whoever swipes through the modes hears the name that stands there now.
+    if (isExploring(type) && isExploring(wanted)) {
+      this.change({ type: wanted, exploreChoice: wanted });
+      this.surroundings.announcer.announce(translateKey(wanted === "autoExplore" ? "A00177" : "A00178"));
+    } else {
+      this.change({ type: isExploring(wanted) && !fromRoute ? exploreChoice : wanted });
+    }
+    await this.adjustCamera();
+  }
+
+  private async toggleFlash() {
+    if (this.state.isFlashDebouncing) return log("闪光灯防抖中，忽略");
+    if (!this.services.camera.isCameraReady) return log("相机不可用，无法切换闪光灯");
+    this.change({ isFlashDebouncing: true });
+    this.flashTimer = setTimeout(() => {
+      this.change({ isFlashDebouncing: false });
+      this.surroundings.announcer.announce(flashText(this.state.flashMode));
+    }, flashDebounce);
+    const target = this.state.flashMode === "off" ? "torch" : "off";
+    if (!(await this.camera.setFlashMode(target))) return;
+    log(() => `闪光灯切换成功: ${printFlashMode(target)}`);
+    this.change({ flashMode: target });
+  }
+
+  private async switchCamera() {
+    const { camera } = this.services;
+    const { tab, announcer } = this.surroundings;
+    if (this.state.isSwitchingCamera) return log("摄像头正在切换中，忽略");
+    if (!camera.isCameraReady) return log("相机不可用，无法切换摄像头");
+    log("开始切换摄像头");
+    this.change({ isSwitchingCamera: true });
+    tab.lock(cameraSwitchSource);
+    try {
+      await this.turnTo(camera.lensDirection === "back" ? "front" : "back");
+    } finally {
+      this.change({ isSwitchingCamera: false, flashMode: camera.appliedFlashMode });
+      tab.unlock(cameraSwitchSource);
+      announcer.announce(lensText(camera.lensDirection));
+    }
+  }
+
+  private async turnTo(lens: LensDirection) {
+    const { camera } = this.services;
+    if (camera.lensDirection === lens) return;
+    try {
+      const cameras = await camera.getAvailableCameras();
+      const found = cameras.find(({ lensDirection }) => lensDirection === lens) ?? cameras[0];
+      if (found) await camera.switchLens(found);
+      log(() => `摄像头切换后: ${camera.lensDirection}`);
+    } catch (error) {
+      logFailure("摄像头切换失败", error);
+    }
+  }
+
+  private async speakLightLevel() {
+    const { camera, speech } = this.services;
+    if (!camera.isCameraReady) return log("相机不可用，无法获取光线信息");
+    await camera.getExposureInfo();
+    const text = lightText(camera);
+    log(() => `播放光线信息: ${text}`);
+    await speech.speakText(text);
+  }
+
+  private lock(source: string) {
+    log(() => `锁定子页面切换，来源: ${source}`);
+    this.change({ lockSources: new Set(this.state.lockSources).add(source) });
+    this.surroundings.tab.lock(source);
+  }
+
+  private unlock(source: string) {
+    log(() => `解锁子页面切换，来源: ${source}`);
+    const lockSources = new Set(this.state.lockSources);
+    lockSources.delete(source);
+    if (lockSources.size === 0) log("所有锁定已解除，子页面切换可用");
+    this.change({ lockSources });
+    this.surroundings.tab.unlock(source);
+  }
+
+  private coverChanged(isCovered: boolean) {
+    this.isCovered = isCovered;
+    if (isCovered) {
+      log("子页面覆盖，释放音量键");
+      this.volumeKeys.release();
+    } else if (this.state.isVisible) {
+      log("子页面返回，重新注册音量键");
+      this.volumeKeys.register();
+    }
+  }
+
+  private perform(action: VolumeKeyActionSetting) {
+    const { routes, speech } = this.services;
+    switch (action) {
+      case "capturePhotoRecognition":
+        return routes.validateAndDispatch(appRouteTarget(["recognition", "imageRecognition"], "capture"));
+      case "nextRecognitionType":
+        return this.cycle(1);
+      case "previousRecognitionType":
+        return this.cycle(-1);
+      case "pauseReading":
+        return speech.stopAllSpeech();
+      case "none":
+    }
+  }
+
+  private cycle(step: 1 | -1) {
+    const entries = listEntries(this.surroundings.types);
+    const { type, lockSources } = this.state;
+    const place = entries.findIndex((entry) => entry.type === entryOf(type));
+    const target = entries[(Math.max(place, 0) + step + entries.length) % entries.length];
+    if (!target) return;
+    if (lockSources.size > 0) return log(() => `音量键切换识别类型被锁定，来源: ${printed(lockSources)}`);
+    this.add({ type: "SwitchRecognitionType", target: target.type, fromRoute: false });
+    clearTimeout(this.announcementTimer);
+    // Pressed several times in a row, only the last mode is named.
+    this.announcementTimer = setTimeout(
+      () => void this.services.speech.speakText(translateKey(target.titleKey)),
+      announcementDelay,
+    );
+  }
+}
+
+const isExploring = (type: RecognitionType): type is RecognitionState["exploreChoice"] =>
+  type === "explore" || type === "autoExplore";
+
+export const flashText = (mode: FlashMode) => translateKey(mode === "off" ? "A00023" : "A00035");
+export const lensText = (lens: LensDirection) => translateKey(lens === "front" ? "A00025" : "A00024");

@@ -1,0 +1,90 @@
+import { printedReal } from "../../core/printed-form.ts";
+import type { FlashMode } from "../../platform/camera.ts";
+import type { CameraService } from "../camera/camera-service.ts";
+import { printFlashMode } from "../camera/controls/flash-control.ts";
+import { log, logFailure } from "./recognition-log.ts";
+
+/** The recognition tab's hold on the shared camera. Light and zoom go with the tab, and come back with it. */
+export class RecognitionCamera {
+  private savedZoomLevel = 1;
+  /** A camera that has been closed comes back with its ordinary zoom. */
+  private zoom: "kept" | "lost" | "returning" = "lost";
+  private isHeld = false;
+  /** Starts and stops overtake each other: only the last one counts. */
+  private run = 0;
+  private stopListening = () => {};
+
+  constructor(private readonly camera: CameraService) {}
+
+  open() {
+    this.stopListening = this.camera.onChange(() => this.followZoom());
+  }
+
+  close() {
+    this.stopListening();
+  }
+
+  async start(flashMode: FlashMode) {
+    const run = ++this.run;
+    const { camera } = this;
+    this.isHeld = true;
+    this.zoom = "lost";
+    log("启动相机");
+    try {
+      if (camera.isPaused) await camera.resumeCamera();
+      else await camera.initializeCamera();
+      log("相机恢复成功");
+    } catch (error) {
+      logFailure("相机恢复失败", error);
+    }
+    if (run !== this.run || !camera.isCameraReady) return;
+    this.followZoom();
+    await this.setFlashMode(flashMode);
+  }
+
+  async stop() {
+    if (!this.isHeld) return;
+    const run = ++this.run;
+    this.isHeld = false;
+    await this.setFlashMode("off");
+    if (run !== this.run) return;
+    try {
+      await this.camera.pauseCamera();
+      log("相机已暂停");
+    } catch (error) {
+      logFailure("暂停相机失败", error);
+    }
+  }
+
+  /** Whether it worked. */
+  async setFlashMode(mode: FlashMode) {
+    try {
+      await this.camera.setFlashMode(mode);
+      log(() => `闪光灯: ${printFlashMode(mode)}`);
+      return true;
+    } catch (error) {
+      logFailure("设置闪光灯失败", error);
+      return false;
+    }
+  }
+
+  private followZoom() {
+    const { camera } = this;
+    if (!this.isHeld) return;
+    if (!camera.isCameraReady) this.zoom = "lost";
+    else if (this.zoom === "lost") void this.restoreZoom();
+    else if (this.zoom === "kept") this.savedZoomLevel = camera.currentZoom;
+  }
+
+  private async restoreZoom() {
+    const level = this.savedZoomLevel;
+    this.zoom = "returning";
+    log(() => `恢复变焦级别: ${printedReal(level)}`);
+    try {
+      if (level !== this.camera.currentZoom) await this.camera.setZoomLevel(level);
+    } catch (error) {
+      logFailure("变焦级别恢复失败", error);
+    }
+    if (this.zoom === "returning") this.zoom = "kept";
+  }
+}

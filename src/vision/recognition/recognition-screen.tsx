@@ -1,0 +1,90 @@
+import { useState } from "react";
+import { helpArticleRoute } from "../../account/help/help-article-route.ts";
+import type { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
+import { print } from "../../core/print.ts";
+import { translateKey } from "../../core/translations.ts";
+import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
+import { usePageVisibility } from "../../ui/behaviours/use-page-visibility.ts";
+import { useUi } from "../../ui/pages/page-context.ts";
+import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
+import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
+import { RecognitionBloc, type RecognitionServices } from "./recognition-bloc.ts";
+import styles from "./recognition-screen.module.css";
+import { RecognitionSubPages, type RecognitionSubPage } from "./recognition-sub-pages.ts";
+import { entryOf, findTypeInfo, listEntries, type RecognitionType } from "./recognition-type.ts";
+import { RecognitionModeSelector } from "./toolbar/recognition-mode-selector.tsx";
+import { RecognitionToolbar } from "./toolbar/recognition-toolbar.tsx";
+import { usePinchZoom } from "./zoom/use-pinch-zoom.ts";
+import { ZoomBar } from "./zoom/zoom-bar.tsx";
+
+type RecognitionScreenProps = TabPageProps & {
+  services: RecognitionServices & { readonly screenReaders: AccessibilityServiceHelper };
+  /** What there is to choose from. */
+  subPages: readonly RecognitionSubPage[];
+};
+
+/** The tab of the camera: one of several pages, and above and below it what they share. */
+export function RecognitionScreen({ tab, services, subPages }: RecognitionScreenProps) {
+  const { pages, announcer, platform } = useUi();
+  const { camera } = services;
+  const types = subPages.map(({ type }) => type);
+  const bloc = useBloc(
+    () => new RecognitionBloc(services, { tab, pages, announcer, permissions: platform.permissions, types }),
+  );
+  const navigator = useBloc(() => new RecognitionSubPages(bloc, subPages));
+  const state = useBlocState(bloc);
+  useTabPage(tab, {
+    visibilityChanged: (isVisible) => navigator.tabVisibilityChanged(isVisible),
+    openRoute: (target) => navigator.openRoute(target),
+  });
+  usePageVisibility({
+    didPushNext: () => bloc.add({ type: "ChildPageCoverChanged", isCovered: true }),
+    didPopNext: () => bloc.add({ type: "ChildPageCoverChanged", isCovered: false }),
+  });
+
+  const { type } = state;
+  // Made once, when first wanted: a change on this page must not draw them anew.
+  const [contents] = useState(
+    () => new Map(subPages.map(({ type: name, Page }) => [name, <Page key={name} tab={navigator.links.get(name)!} />])),
+  );
+  const [made, setMade] = useState<readonly RecognitionType[]>([type]);
+  if (!made.includes(type)) setMade([...made, type]);
+
+  const { usesCamera } = findTypeInfo(type).camera;
+  const pinch = usePinchZoom(camera, usesCamera);
+  const openHelp = async () => {
+    if (state.lockSources.size > 0) return print("RecognitionScreen: 当前处于锁定状态，无法打开帮助页面");
+    navigator.helpChanged(true);
+    await pages.open(helpArticleRoute, {
+      title: translateKey("A00152"),
+      content: translateKey(findTypeInfo(type).helpKey),
+    });
+    navigator.helpChanged(false);
+  };
+  return (
+    <div className={styles["screen"]}>
+      <h1 className="visually-hidden" tabIndex={-1}>
+        {translateKey("A00016")}
+      </h1>
+      <RecognitionToolbar bloc={bloc} state={state} camera={camera} onHelp={() => void openHelp()}>
+        <RecognitionModeSelector
+          items={listEntries(types).map((info) => ({ mode: info.type, label: translateKey(info.titleKey) }))}
+          selected={entryOf(type)}
+          onChange={(target) => {
+            if (target !== entryOf(type)) bloc.add({ type: "SwitchRecognitionType", target, fromRoute: false });
+          }}
+          screenReaders={services.screenReaders}
+          isHuaweiOrHonorDevice={camera.isHuaweiOrHonorDevice}
+        />
+      </RecognitionToolbar>
+      <div className={styles["pages"]} {...pinch}>
+        {made.map((name) => (
+          <div key={name} className={styles["page"]} inert={name !== type}>
+            {contents.get(name)}
+          </div>
+        ))}
+      </div>
+      {usesCamera && <ZoomBar camera={camera} />}
+    </div>
+  );
+}
