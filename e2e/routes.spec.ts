@@ -9,29 +9,33 @@ type Way = {
   says?: string;
 };
 
+/** What the user hears where there is nothing to open yet. */
+const notYet = (mode: string) => `${mode}还没有完成，现在可以拍照识别`;
+
 const ways: Way[] = [
-  { by: "kestrova://lookout", tab: "识别", title: "拍照识别", says: "拍照识别" },
-  { by: "kestrova://auto-explore", tab: "识别", title: "自动探索", says: "自动探索" },
-  { by: "kestrova://manual-explore", tab: "识别", title: "手动探索", says: "手动探索" },
-  { by: "kestrova://document", tab: "识别", title: "扫描文档", says: "扫描文档" },
-  { by: "kestrova://text", tab: "识别", title: "实时文字", says: "实时文字" },
-  { by: "kestrova://scan-card", tab: "识别", title: "卡证拍照", says: "卡证拍照" },
-  { by: "traffic_light_detection", tab: "识别", title: "人行红绿灯", says: "人行红绿灯" },
-  { by: "kestrova://chat", tab: "对话", title: "对话", says: "对话" },
+  { by: "kestrova://lookout", tab: "识别", title: "识别", says: "已打开拍照识别" },
+  { by: "kestrova://auto-explore", tab: "识别", title: "识别", says: notYet("自动探索") },
+  { by: "kestrova://manual-explore", tab: "识别", title: "识别", says: notYet("探索") },
+  { by: "kestrova://document", tab: "识别", title: "识别", says: notYet("扫描文档") },
+  { by: "kestrova://text", tab: "识别", title: "识别", says: notYet("实时文字") },
+  { by: "kestrova://scan-card", tab: "识别", title: "识别", says: notYet("卡证拍照") },
+  { by: "traffic_light_detection", tab: "识别", title: "识别", says: notYet("人行红绿灯") },
+  { by: "kestrova://chat", tab: "对话", title: "对话", says: "已打开对话" },
   { by: "kestrova://recognize-latest-photo", tab: "对话", title: "对话" },
-  { by: "kestrova://recognize-album-photo", tab: "对话", title: "对话", says: "手机相册" },
-  { by: "kestrova://navigation", tab: "导航", title: "导航", says: "导航" },
-  { by: "kestrova://settings", tab: "设置", title: "设置", says: "设置" },
+  { by: "kestrova://recognize-album-photo", tab: "对话", title: "对话", says: "已打开手机相册" },
+  { by: "kestrova://navigation", tab: "导航", title: "导航", says: "已打开导航" },
+  { by: "kestrova://settings", tab: "设置", title: "设置", says: "已打开设置" },
 ];
 
 const isLink = (by: string) => by.startsWith("kestrova:");
 const arrivals = (page: Page) =>
-  page.evaluate(() => window.phone!.spoken.map(({ text }) => text).filter((text) => text.startsWith("已打开")));
+  page.evaluate(() => window.phone!.spoken.map(({ text }) => text).filter((text) => /^已打开|还没有完成/.test(text)));
 
 async function isThere(page: Page, { tab, title, says }: Way) {
   await expect(page.getByRole("heading", { level: 1, name: title })).toBeFocused();
   await expect(page.getByRole("navigation").locator("[aria-current]")).toHaveText(tab);
-  await expect.poll(() => arrivals(page)).toEqual(says === undefined ? [] : [`已打开${says}`]);
+  await expect.poll(() => arrivals(page)).toEqual(says === undefined ? [] : [says]);
+  await expect(page.locator("[data-phase=leaving]")).toHaveCount(0);
 }
 
 async function openApp(page: Page, address = "") {
@@ -71,7 +75,7 @@ test("a shake opens what the user has chosen for it", async ({ page }) => {
   await page.getByRole("radio", { name: "扫描文档" }).click();
   await expect(page.getByRole("button", { name: "摇一摇快捷操作，扫描文档" })).toBeFocused();
   await page.evaluate(() => window.phone!.shake());
-  await isThere(page, { by: "", tab: "识别", title: "扫描文档", says: "扫描文档" });
+  await isThere(page, { by: "", tab: "识别", title: "识别", says: notYet("扫描文档") });
 });
 
 test("a switch of the tab costs under 50 ms of script with all four pages alive", async ({ page }) => {

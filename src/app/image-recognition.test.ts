@@ -38,7 +38,6 @@ async function openPhotoPage() {
   Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 300 });
   const camera = registry.resolve(CameraService);
   const pages = registry.resolve(PageStack);
-  const lookout = registry.resolve(LookoutAgent);
   const locks = new Set<string>();
   const tab = {
     attach: () => () => {},
@@ -50,7 +49,7 @@ async function openPhotoPage() {
   const bloc = new ImageRecognitionBloc(
     {
       camera,
-      lookout,
+      lookout: registry.resolve(LookoutAgent),
       assistant: registry.resolve(Assistant),
       sounds: registry.resolve(SoundPlayer),
       vibration: registry.resolve(VibrateService),
@@ -64,7 +63,6 @@ async function openPhotoPage() {
     camera,
     bloc,
     locks,
-    lookout,
     announced,
     reached: (type: ImageRecognitionState["type"]) => until(() => bloc.state.type === type),
     spoken: () => phone.spoken.map(({ text }) => text),
@@ -101,14 +99,17 @@ afterAll(() => {
 
 /** Each test finds the page as the one before has left it. */
 beforeEach(async () => {
-  const { phone, camera, bloc, lookout } = page;
+  const { phone, camera, bloc } = page;
   phone.setOnline(true);
   phone.toForeground();
   phone.setPermission("microphone", "granted");
   await phone.setSpeechText("上面写着什么");
-  if (camera.isPaused) await camera.resumeCamera();
-  else await camera.initializeCamera();
-  await until(() => camera.isCameraReady && lookout.runningCommands.every(({ interrupted }) => !interrupted));
+  await expect
+    .poll(async () => {
+      await (camera.isPaused ? camera.resumeCamera() : camera.initializeCamera()).catch(() => {});
+      return camera.isCameraReady;
+    }, patience)
+    .toBe(true);
   bloc.add({ type: "ImagePageVisibilityChanged", isVisible: true });
   phone.spoken.length = phone.sounds.length = 0;
 }, patience.timeout);

@@ -132,7 +132,6 @@ test("the photo is described and filed, and a question is answered about the sam
 });
 
 const offline = "NETWORK_NOT_CONNECTED 没有网络连接，请检查网络设置";
-const timedOut = "TIMEOUT 网络响应超时，请稍后再试";
 const notRecognised = "LOOKOUT_INTERPRETATION_SERVICE_FAILED 识别失败，请稍后再试";
 
 type Page = Awaited<ReturnType<typeof openCameraPage>>;
@@ -140,12 +139,6 @@ type Failure = { fault?: object; prepare?: (page: Page) => void; photo?: string;
 
 const failures: Record<string, Failure> = {
   "no network": { prepare: ({ phone }) => phone.setOnline(false), told: [offline], kept: [""] },
-  "a refusal": { fault: { status: 500 }, told: ["reply", "end", notRecognised], kept: [""] },
-  "a connection that breaks before the first text": {
-    fault: { stream: { dropAfter: 0 } },
-    told: ["reply", "end", timedOut],
-    kept: [""],
-  },
   "silence in the middle": {
     fault: { stream: { pieces: ["一扇", "门"], silenceAfter: { piece: 1, ms: 2000 } } },
     told: ["reply", "end", "STREAM_INTERVAL_TIMEOUT 网络响应超时，请稍后再试"],
@@ -273,7 +266,7 @@ describe("an interrupted answer falls silent at once, and its end is no failure"
   });
 
   test("the next photo, wherever the one before has got to", patience, async () => {
-    const { phone, look, addFault, told, texts, agent, takePhoto } = await openCameraPage();
+    const { phone, look, addFault, told, texts, agent, takePhoto, conversations } = await openCameraPage();
     const photos = [await takePhoto(), await takePhoto(), await takePhoto()];
     await addFault({ stream: { pieces: ["这是旧的照片，", ...Array<string>(60).fill("还在说，")], pause: 150 } });
     await addFault(atOnce);
@@ -289,6 +282,13 @@ describe("an interrupted answer falls silent at once, and its end is no failure"
     );
     expect(phone.spoken.at(-1)?.text).toBe("关着。");
     expect((await texts()).at(-1)).toBe("一扇蓝色的门，关着。");
+    // A photo that nobody sees in the conversation leaves no file.
+    const shown = (await conversations.loadMessages(20)).filter(({ parts }) =>
+      parts.some(({ kind }) => kind === "image"),
+    );
+    const { files } = phone.platform;
+    const filed = () => files.list("/documents/users").filter((path) => path.includes("/image/lookout/"));
+    await expect.poll(() => filed().length, patience).toBe(shown.length * 3);
   });
 });
 

@@ -4,7 +4,7 @@ import { PageFailure } from "./page-failure.tsx";
 const loaders = new Set<() => Promise<unknown>>();
 
 /** A page whose code is loaded when it is first opened, or ahead of time. When the network is gone it can be tried again. */
-export function lazyPage<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
+export function lazyPage<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let loading: Promise<ComponentType<Props>> | undefined;
   let loaded: ComponentType<Props> | undefined;
   const start = () => {

@@ -42,11 +42,12 @@ export class RecognitionSubPages {
 
   tabVisibilityChanged(isVisible: boolean) {
     print(() => `RecognitionScreen: 页面可见性变化: ${isVisible}`);
+    // Said once more when the app is back in the foreground.
+    const isBack = isVisible && this.shownType !== undefined;
     this.isTabVisible = isVisible;
     this.bloc.add({ type: "PageVisibilityChanged", isVisible });
-    // Said once more when the app is back in the foreground.
-    if (isVisible && this.shownType === this.bloc.state.type) this.links.get(this.shownType)?.setVisible(true);
-    else this.tell();
+    this.tell();
+    if (isBack) this.links.get(this.bloc.state.type)?.setVisible(true);
   }
 
   /** What lies under the help is hidden as behind another tab. */

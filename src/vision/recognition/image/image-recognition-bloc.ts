@@ -358,6 +358,7 @@ export class ImageRecognitionBloc
   private async fail(message: string) {
     log(() => `错误: ${message}`);
     if (this.isTelling) return;
+    this.unlock();
     this.endWork();
     this.change({ type: "ImageRecognitionError" });
     this.tellWithoutReader(message);

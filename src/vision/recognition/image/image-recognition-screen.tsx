@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, type RefObject } from "react";
 import { CameraPermissionGate } from "../../../account/permissions/camera-permission-gate.tsx";
 import { translateKey } from "../../../core/translations.ts";
 import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
@@ -37,14 +37,7 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
 
   const viewfinder = useRef<HTMLButtonElement>(null);
   const { canFollowUp } = state;
-  const couldFollowUp = useRef(false);
-  useEffect(() => {
-    // Whoever was at the button that has gone with the old photo goes on at the picture.
-    if (couldFollowUp.current && !canFollowUp && document.activeElement === document.body) {
-      requestAccessibilityFocus(viewfinder.current);
-    }
-    couldFollowUp.current = canFollowUp;
-  }, [canFollowUp]);
+  useWayBack(viewfinder, camera.isCameraReady, canFollowUp);
 
   if (!camera.isCameraReady) return <CameraPermissionGate action="拍摄" />;
   const isRecording = state.type === "ImageRecognitionRecording";
@@ -71,4 +64,16 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
       )}
     </div>
   );
+}
+
+/** Whoever was at something that has gone, as the camera does with the app, goes on at the picture. */
+function useWayBack(picture: RefObject<HTMLElement | null>, hasPicture: boolean, hasPanel: boolean) {
+  const before = useRef({ hadPicture: false, hasPicture: false, hasPanel: false });
+  useEffect(() => {
+    const { current: last } = before;
+    const isBack = hasPicture && !last.hasPicture && last.hadPicture;
+    const isPanelGone = last.hasPanel && !hasPanel;
+    if ((isBack || isPanelGone) && document.activeElement === document.body) requestAccessibilityFocus(picture.current);
+    before.current = { hadPicture: last.hadPicture || hasPicture, hasPicture, hasPanel };
+  }, [picture, hasPicture, hasPanel]);
 }

@@ -1,0 +1,113 @@
+import { writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import AxeBuilder from "@axe-core/playwright";
+import { expect, test, type Page } from "@playwright/test";
+import { encode } from "jpeg-js";
+import { chromiumFlags } from "./chromium-flags.ts";
+import { findChromium } from "../scripts/set-up.mjs";
+
+const sentences = fileURLToPath(new URL("../src/platform/simulated/recordings/two-sentences.wav", import.meta.url));
+
+/** A film of a green wall, for the browser's camera. */
+function makeFilm() {
+  const [width, height] = [640, 480];
+  const data = Buffer.alloc(width * height * 4);
+  for (let at = 0; at < data.length; at += 4) data.set([30, 150, 60, 255], at);
+  const film = join(tmpdir(), "kestrova-green-wall.mjpeg");
+  writeFileSync(film, encode({ data, width, height }, 90).data);
+  return film;
+}
+
+// The browser's own camera sees the film, and its microphone hears a sound file.
+test.use({
+  launchOptions: {
+    executablePath: findChromium(),
+    args: [
+      ...chromiumFlags,
+      `--use-file-for-fake-video-capture=${makeFilm()}`,
+      `--use-file-for-fake-audio-capture=${sentences}%noloop`,
+    ],
+  },
+});
+
+const picture = (page: Page) => page.getByRole("button", { name: "双击识别画面，双击并按住提问" });
+const ask = (page: Page) => page.getByRole("button", { name: "追问，双击并按住说话" });
+const spoken = (page: Page) => page.evaluate(() => window.phone!.spoken.map(({ text }) => text).join(""));
+
+async function openTab(page: Page) {
+  await page.goto("/?phone=simulated&user=ming");
+  await expect(picture(page)).toBeVisible({ timeout: 20_000 });
+}
+
+test("a photo is told aloud, asked about, and kept in the conversation", async ({ page }) => {
+  await openTab(page);
+  await page.evaluate(() => {
+    window.phone!.cameraFilm = "camera";
+    window.phone!.speechSpeed = 5;
+  });
+  await expect(picture(page)).toBeHidden();
+  await picture(page).click({ timeout: 20_000 });
+  await page.waitForFunction(() => window.phone!.spoken.length > 0);
+  const atFirstWord = await page.evaluate(() => ({
+    sounds: window.phone!.sounds.map(({ asset }) => asset),
+    isComplete: window.phone!.log.some((line) => line.startsWith("Lookout流处理完成")),
+  }));
+  expect(atFirstWord).toEqual({ sounds: ["sounds/shot.mp3"], isComplete: false });
+  await expect.poll(() => spoken(page)).toContain("主要是绿色");
+  expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
+
+  await page.evaluate(() => window.phone!.setSpeechText("上面写着什么"));
+  await ask(page).hover();
+  await page.mouse.down();
+  await expect(page.getByRole("button", { name: "松开发送" })).toBeVisible();
+  await page.waitForFunction(() => window.phone!.isMicrophoneOn);
+  await page.waitForTimeout(1000);
+  await page.mouse.up();
+  await expect.poll(() => spoken(page), { timeout: 20_000 }).toMatch(/您问的是：上面写着什么。.*那是一张.*绿色/);
+  expect(await page.evaluate(() => window.phone!.sounds.length)).toBe(1);
+
+  await page.getByRole("button", { name: /^对话，/ }).click();
+  const messages = page.getByRole("listitem");
+  await expect(messages).toHaveCount(4);
+  await expect(messages.nth(1)).toContainText("绿色");
+  await expect(messages.nth(2)).toContainText("上面写着什么");
+  await expect(messages.nth(3)).toContainText("您问的是：上面写着什么");
+});
+
+test("the first word comes within 1.5 s of the tap, also by a volume key, which leaves the screen reader in its place", async ({
+  page,
+}) => {
+  await openTab(page);
+  await page.getByRole("button", { name: /^设置，/ }).click();
+  await page.getByRole("button", { name: "音量键快捷操作" }).click();
+  await page.getByRole("button", { name: /^音量加/ }).click();
+  await page.getByRole("radio", { name: "拍照识别" }).click();
+  await page.getByRole("button", { name: "返回" }).click();
+  await page.getByRole("button", { name: /^识别，/ }).click();
+  await expect(picture(page)).toBeVisible();
+  await page.getByRole("button", { name: "帮助" }).focus();
+  const times: number[] = [];
+  for (let photo = 0; photo < 3; photo++) {
+    await page.waitForTimeout(1000);
+    times.push(
+      await page.evaluate(async () => {
+        const stream = { pieces: ["前面是一扇门。"], pause: 0 };
+        await window.phone!.platform.fetch("/local/faults", {
+          method: "POST",
+          body: JSON.stringify({ path: "v1/image", stream }),
+        });
+        const { spoken } = window.phone!;
+        const before = spoken.length;
+        const start = performance.now();
+        window.phone!.pressVolumeKey("up");
+        while (spoken.length === before) await new Promise((resolve) => setTimeout(resolve, 5));
+        return performance.now() - start;
+      }),
+    );
+  }
+  test.info().annotations.push({ type: "first word", description: `${times.map(Math.round).join(", ")} ms` });
+  expect(Math.min(...times)).toBeLessThan(1500);
+  await expect(page.getByRole("button", { name: "帮助" })).toBeFocused();
+});
