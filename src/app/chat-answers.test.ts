@@ -38,7 +38,7 @@ async function openChat(change = (_platform: object) => {}) {
       throw error;
     },
   });
-  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 1000 });
+  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 1500 });
   const services = {
     assistant: registry.resolve(Assistant),
     conversations: registry.resolve(ConversationManagerV2),

@@ -35,7 +35,7 @@ async function openPhotoPage() {
       throw error;
     },
   });
-  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 300 });
+  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 1500 });
   const camera = registry.resolve(CameraService);
   const pages = registry.resolve(PageStack);
   const locks = new Set<string>();

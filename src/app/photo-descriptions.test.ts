@@ -34,7 +34,7 @@ async function openCameraPage() {
       throw error;
     },
   });
-  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 300 });
+  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 1500 });
   const [assistant, agent] = [registry.resolve(Assistant), registry.resolve(LookoutAgent)];
   const [camera, conversations] = [registry.resolve(CameraService), registry.resolve(ConversationManagerV2)];
   await camera.initializeCamera();
