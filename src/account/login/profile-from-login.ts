@@ -1,4 +1,4 @@
-import * as z from "zod";
+import * as z from "zod/mini";
 import { AuthException } from "./auth-exception.ts";
 import { textForm, type UserProfile } from "./user-profile.ts";
 
@@ -6,7 +6,7 @@ const userInfo = z.object({
   uid: textForm,
   nickname: textForm,
   masked_mobile: textForm,
-  is_first_login: z.boolean().catch(false),
+  is_first_login: z.catch(z.boolean(), false),
 });
 
 export type LoginMethod = { readonly auth_type: "atauth" | "sms"; readonly provider: "aliyun" | "sms" };

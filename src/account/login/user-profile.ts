@@ -1,22 +1,22 @@
-import * as z from "zod";
+import * as z from "zod/mini";
 import { printed } from "../../core/printed-form.ts";
 import { withoutAbsent } from "./without-absent.ts";
 
 /** Any plain value in its text form: some services send ids as numbers. */
-export const textForm = z
-  .union([z.string(), z.number(), z.boolean()])
-  .nullish()
-  .transform((value) => (value === null || value === undefined ? undefined : String(value)));
+export const textForm = z.pipe(
+  z.nullish(z.union([z.string(), z.number(), z.boolean()])),
+  z.transform((value) => (value === null || value === undefined ? undefined : String(value))),
+);
 
-const date = z
-  .string()
-  .nullish()
-  .transform((text, context) => {
+const date = z.pipe(
+  z.nullish(z.string()),
+  z.transform((text, context) => {
     if (text === null || text === undefined) return undefined;
     const read = new Date(text);
-    if (Number.isNaN(read.getTime())) context.addIssue(`Invalid date ${text}`);
+    if (Number.isNaN(read.getTime())) context.issues.push({ code: "custom", message: "Invalid date", input: text });
     return read;
-  });
+  }),
+);
 
 const storedProfile = z.object({
   user_id: textForm,
@@ -25,7 +25,7 @@ const storedProfile = z.object({
   phone: textForm,
   avatar: textForm,
   nickname: textForm,
-  extra_data: z.record(z.string(), z.unknown()).nullish(),
+  extra_data: z.nullish(z.record(z.string(), z.unknown())),
   created_at: date,
   updated_at: date,
 });

@@ -1,9 +1,9 @@
-import * as z from "zod";
+import * as z from "zod/mini";
 import type { PreferenceStore } from "../../core/preference-store.ts";
 
 const key = "permission_requested";
 
-const requestTimes = z.record(z.string(), z.string()).catch({});
+const requestTimes = z.catch(z.record(z.string(), z.string()), {});
 
 /** Remembers which permissions the user has been asked for, and when. */
 export class PermissionRequestRecord {

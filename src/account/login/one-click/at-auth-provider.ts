@@ -1,4 +1,4 @@
-import * as z from "zod";
+import * as z from "zod/mini";
 import { HttpClientError, type HttpClient } from "../../../core/cloud/http-client.ts";
 import { isTimeout } from "../../../core/cloud/service-answer.ts";
 import type { DeviceService } from "../../../core/device-service.ts";
@@ -18,14 +18,14 @@ const sdkEvents = "atauth_events";
 type ATAuthResult = { readonly code: string; readonly message: string; readonly token?: string | undefined };
 
 const sdkAnswer = z.object({
-  code: z.coerce.string().default("UNKNOWN"),
-  message: z.string().nullish(),
-  token: z.string().nullish(),
+  code: z._default(z.coerce.string(), "UNKNOWN"),
+  message: z.nullish(z.string()),
+  token: z.nullish(z.string()),
 });
 
 const sdkEvent = z.object({
   event: z.string(),
-  data: z.object({ code: z.string().nullish(), message: z.string().nullish() }).nullish().catch(undefined),
+  data: z.catch(z.nullish(z.object({ code: z.nullish(z.string()), message: z.nullish(z.string()) })), undefined),
 });
 
 const loginAnswer = z.object({

@@ -1,4 +1,4 @@
-import * as z from "zod";
+import * as z from "zod/mini";
 import { HttpClientError, type HttpClient } from "../../../core/cloud/http-client.ts";
 import { serviceCode } from "../../../core/cloud/service-answer.ts";
 import type { PageOpener } from "../../../core/page-route.ts";
@@ -10,10 +10,10 @@ import { profileFromLogin } from "../profile-from-login.ts";
 import { otpRequestErrorText, otpVerifyErrorText, type OtpRequestResult } from "./otp-requests.ts";
 import { smsLoginRoute, type SmsLoginResult } from "./sms-login-route.ts";
 
-const codeSent = z.object({ masked_mobile: z.string(), cooldown_seconds: z.int().nullish() });
+const codeSent = z.object({ masked_mobile: z.string(), cooldown_seconds: z.nullish(z.int()) });
 const codeAccepted = z.object({
-  access_token: z.string().min(1),
-  device_id: z.string().nullish(),
+  access_token: z.string().check(z.minLength(1)),
+  device_id: z.nullish(z.string()),
   user_info: z.unknown(),
 });
 
