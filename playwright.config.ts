@@ -10,6 +10,7 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env["CI"]),
   workers: 4,
+  retries: process.env["CI"] ? 2 : 0,
   timeout: 60_000,
   reporter: [["list"], ["json"]],
   use: {

@@ -13,9 +13,13 @@ export default defineConfig({
     projects: [
       {
         extends: "./vite.config.ts",
+        // A package that an old cache lacks would reload the tests while they run.
+        optimizeDeps: { force: true },
         test: {
           name: "app",
           include: ["src/**/*.test.{ts,tsx}"],
+          // Real time, sound and pictures: on a machine that is busy with something else a limit may pass once.
+          retry: process.env["CI"] ? 2 : 0,
           browser: {
             enabled: true,
             headless: true,

@@ -47,4 +47,5 @@ test("a finger that slides away cancels, and a refused microphone is named with 
   await page.getByRole("button", { name: "语音输入" }).click();
   await expect(page.getByText("需要开启麦克风，才能听您说话")).toBeVisible();
   await expect(page.getByRole("button", { name: "去设置" })).toBeVisible();
+  await expect.poll(() => page.evaluate(() => window.phone!.spoken.at(-1)?.text)).toContain("需要开启麦克风");
 });

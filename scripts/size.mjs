@@ -1,7 +1,10 @@
-// How much script the first screen loads on a phone, packed with gzip.
+// Builds the app and says how much script its first screen loads on a phone, packed with gzip.
 import { readdirSync, readFileSync } from "node:fs";
 import { gzipSync } from "node:zlib";
-import { root } from "./set-up.mjs";
+import { installPackages, root, run } from "./set-up.mjs";
+
+installPackages();
+run("npx", ["vite", "build", "--logLevel", "warn"]);
 
 const limit = 300_000;
 const folder = `${root}/dist/app`;

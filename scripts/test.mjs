@@ -19,8 +19,7 @@ if (wants("unit")) {
   run("npx", ["vitest", "run", "--reporter=default", "--reporter=json", `--outputFile.json=${results.unit}`]);
 }
 if (wants("flows")) {
-  run("npx", ["vite", "build", "--logLevel", "warn"]);
-  run("node", ["scripts/size.mjs"]);
+  run("node", ["scripts/size.mjs"]); // builds what the flows then use
   run("npx", ["playwright", "test"], { PLAYWRIGHT_JSON_OUTPUT_FILE: results.flows });
 }
 

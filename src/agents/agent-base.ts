@@ -171,12 +171,18 @@ export abstract class AgentBase {
 
   /** Ends all that is at work or waits, as when another user takes the phone. Whoever waits for an answer gets one. */
   endAllWork() {
-    this.interruptAllCommands();
+    for (const command of this.runningCommands) {
+      interrupt(command);
+      print(() => `Agent[${this.id}] 中断命令: ${command.commandId}`);
+    }
     for (const { command, answer } of this.commandQueue.splice(0)) {
       command.interrupt();
       answer(CommandResult.error("命令已取消"));
     }
-    for (const taskId of [...this.tasks.keys()]) this.finishTask(taskId, "interrupted");
+    for (const taskId of [...this.tasks.keys()]) {
+      this.finishTask(taskId, "interrupted");
+      print(() => `Agent[${this.id}] 结束任务: ${taskId}`);
+    }
   }
 
   onAppExit(): void | Promise<void> {

@@ -11,7 +11,7 @@ import { AiChatBloc } from "../chat/screen/ai-chat-bloc.ts";
 import { setPrintHook } from "../core/print.ts";
 import { ServiceRegistry } from "../core/service-registry.ts";
 import { createTestPhone } from "../platform/simulated/test-phone.ts";
-import { startApp } from "./start-app.ts";
+import { startApp } from "./start/start-app.ts";
 
 afterEach(() => void setPrintHook(undefined));
 
@@ -74,6 +74,8 @@ async function openChat(change = (_platform: object) => {}) {
   };
 }
 
+const quickAnswer = { stream: { pause: 5 } };
+
 const slowAnswer = { stream: { pieces: ["前面是一扇", "门。门是", "关着的", "。门上有字", "。"], pause: 250 } };
 
 test(
@@ -119,7 +121,8 @@ const waysToFail: Record<string, { fault?: object; said: string; kept?: string; 
     said: "网络响应超时，请稍后再试",
   },
   "a connection that breaks later": {
-    fault: { stream: { pieces: ["前面", "是"], dropAfter: 2 } },
+    // A break throws away what has come and was not read yet.
+    fault: { stream: { pieces: ["前面", "是"], dropAfter: 2, lateClose: 500 } },
     said: "网络响应超时，请稍后再试",
     kept: "前面是",
   },
@@ -150,6 +153,7 @@ describe("each failure is heard as one sentence, leaves no empty answer, and the
     expect((await conversations.loadMessages(9)).map(joinResultTexts)).toEqual(texts());
 
     phone.setOnline(true);
+    await addFault(quickAnswer);
     ask("还有呢？");
     await answered();
     expect(bloc.state.error).toBeUndefined();
@@ -170,17 +174,17 @@ type Chat = Awaited<ReturnType<typeof openChat>>;
 const interruptions: Record<string, { interrupt: (chat: Chat) => unknown; textGoesOn?: boolean; says?: string[] }> = {
   "a second question": { interrupt: ({ ask }) => ask("还有呢？"), says: ["您问的是：还有呢。"] },
   "the user begins to speak": {
-    interrupt: async ({ registry }) => {
-      const userAgent = registry.resolve(UserAgent);
+    interrupt: async ({ registry, phone }) => {
       const nothing = () => {};
-      await userAgent.startListening({
+      // The answer gives way before there is a recording.
+      phone.setPermission("microphone", "denied");
+      await registry.resolve(UserAgent).startListening({
         onVoiceInputStateChanged: nothing,
         onRecognitionStarted: nothing,
         onRecognizedText: nothing,
         onRecognitionCompleted: nothing,
         onVoiceInputError: nothing,
       });
-      await userAgent.stopListening(true);
     },
   },
   "the answer is deleted": {
@@ -205,7 +209,8 @@ describe("an answer falls silent at once", () => {
     await interrupt(chat);
     phone.speechSpeed = 20;
     await until(() => phone.spoken[0]!.state === "stopped");
-    await new Promise((resolve) => setTimeout(resolve, 1500));
+    // By then the whole answer would have come.
+    await new Promise((resolve) => setTimeout(resolve, 1000));
     await until(() => chatAgent.runningCommands.length === 0);
     expect(spoken().slice(1, says.length + 1)).toEqual(says);
     expect(spoken().filter((text) => /关着|有字/.test(text))).toEqual([]);
@@ -214,10 +219,11 @@ describe("an answer falls silent at once", () => {
   });
 
   test("interrupted before its first word, it leaves nothing", patience, async () => {
-    const { ask, addFault, texts, answered, bloc } = await openChat();
+    const { ask, addFault, texts, answered, bloc, phone } = await openChat();
     await addFault({ stream: { silenceBefore: 5000 } });
     ask("前面是什么？");
-    await until(() => texts().length === 2);
+    await until(() => phone.log.some((line) => /^Response: 200 .*v1\/chat$/.test(line)));
+    await addFault(quickAnswer);
     ask("还有呢？");
     await answered();
     expect(texts()).toEqual(["前面是什么？", "还有呢？", expect.stringContaining("还有呢")]);
@@ -226,7 +232,8 @@ describe("an answer falls silent at once", () => {
 });
 
 test("the service is told the question once, the session, and the conversation before it", patience, async () => {
-  const { ask, texts, answered, phone } = await openChat();
+  const { ask, addFault, texts, answered, phone } = await openChat();
+  await addFault({ ...quickAnswer, times: 2 });
   for (const question of ["  第一个问题  ", "好".repeat(300)]) {
     ask(question);
     await answered();

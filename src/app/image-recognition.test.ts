@@ -12,7 +12,7 @@ import { PageStack } from "../ui/pages/page-stack.ts";
 import { CameraService } from "../vision/camera/camera-service.ts";
 import { ImageRecognitionBloc } from "../vision/recognition/image/image-recognition-bloc.ts";
 import type { ImageRecognitionState, RecordingIntent } from "../vision/recognition/image/image-recognition-state.ts";
-import { startApp } from "./start-app.ts";
+import { startApp } from "./start/start-app.ts";
 
 /** This machine may be busy with other tests: what matters here is that it comes, not when. */
 const patience = { timeout: 30_000 };
@@ -70,8 +70,9 @@ async function openPhotoPage() {
       phone.platform.fetch("/local/faults", { method: "POST", body: JSON.stringify({ path: "v1/image", stream }) }),
     tap: () => bloc.add({ type: "CaptureRequested" }),
     hold: async (intent: RecordingIntent) => {
+      const { length } = phone.vibrations;
       bloc.add({ type: "RecordingStarted", intent });
-      await until(() => phone.isMicrophoneOn);
+      await until(() => phone.vibrations.length > length); // it says "speak"
       await wait(300);
     },
     letGo: () => bloc.add({ type: "RecordingEnded" }),
@@ -177,6 +178,14 @@ const failures: Record<string, { go: (page: PhotoPage) => unknown; says: string;
     },
     says: "没有听清，请按住再说一次",
   },
+  "the button is let go before the phone listens": {
+    go: async ({ bloc, letGo, reached }) => {
+      bloc.add({ type: "RecordingStarted", intent: "look" });
+      await reached("ImageRecognitionRecording");
+      letGo();
+    },
+    says: "没有听清，请按住再说一次",
+  },
   "the camera takes no photo": {
     go: ({ phone, tap }) => {
       phone.unplugCamera(2500);
@@ -231,6 +240,21 @@ test.each(waysOut)("$name: silence", patience, async ({ begin, leave }) => {
   await wait(1000);
   expect(spoken()).toEqual([]);
   expect(phone.isMicrophoneOn).toBe(false);
+});
+
+test("whoever takes the next photo hears nothing more of the one before", patience, async () => {
+  const { phone, tap, reached, isOver, addFault } = page;
+  phone.speechSpeed = 0.1;
+  await addFault({ pieces: ["一扇蓝色的门，", "关着。"] });
+  tap();
+  await until(() => phone.spoken.length > 0);
+  tap();
+  await reached("ImageRecognitionCapturing");
+  await until(() => phone.spoken[0]!.state === "stopped");
+  expect(phone.sounds).toHaveLength(1);
+  phone.speechSpeed = 20;
+  await reached("ImageRecognitionDescribing");
+  await isOver();
 });
 
 test("a photo can be asked about, and sliding away takes a question back", patience, async () => {

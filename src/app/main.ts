@@ -1,4 +1,5 @@
 import "../ui/theme.css";
+import { showPlainPage } from "./start/plain-page.ts";
 
 const address = new URLSearchParams(location.search);
 
@@ -6,15 +7,27 @@ const address = new URLSearchParams(location.search);
 const isDesk = matchMedia("(min-width: 900px) and (pointer: fine)").matches;
 
 async function open() {
-  if (!isSecureContext) return (await import("./insecure-page.ts")).showInsecurePage();
   if (address.get("phone") === "simulated")
-    return (await import("./run-on-simulated-phone.ts")).runOnSimulatedPhone(address);
+    return (await import("./start/run-on-simulated-phone.ts")).runOnSimulatedPhone(address);
   if (isDesk) return (await import("../platform/simulated/desk/desk.tsx")).showDesk(address);
   const [{ createBrowserPlatform }, { runApp }] = await Promise.all([
     import("../platform/browser/browser-platform.ts"),
-    import("./run-app.tsx"),
+    import("./start/run-app.tsx"),
   ]);
   await runApp(await createBrowserPlatform());
 }
 
-await open();
+if (isSecureContext) {
+  try {
+    await open();
+  } catch (error) {
+    showPlainPage("应用无法启动", "请检查网络，并确认浏览器允许这个网站保存数据（无痕模式下可能不行），然后重新打开。");
+    throw error;
+  }
+} else {
+  // Over plain http a browser gives out neither files nor encryption nor camera nor microphone.
+  showPlainPage(
+    "请用安全连接打开",
+    "这个地址没有加密，浏览器不允许使用相机、麦克风和存储，应用无法启动。请改用 https 开头的地址，或在手机上通过 localhost 打开。",
+  );
+}

@@ -30,9 +30,6 @@ import type { PageProps } from "../ui/pages/page-context.ts";
 import type { PageTable } from "../ui/pages/page-stack-view.tsx";
 import { ScreenFrame } from "../ui/pieces/screen-frame.tsx";
 import { albumImageRecognitionRoute } from "../vision/album/album-image-recognition-route.ts";
-import { CameraPage } from "../vision/camera/camera-page.tsx";
-import { cameraRoute } from "../vision/camera/camera-route.ts";
-import { CameraService } from "../vision/camera/camera-service.ts";
 import { createAppHome } from "./create-app-home.tsx";
 import { createVoiceInteraction } from "./register-listening.ts";
 
@@ -78,11 +75,6 @@ export function createPageTable(registry: ServiceRegistry): PageTable {
       <VolumeKeyActionsPage {...props} config={config} />
     ),
     [debugRoute.name]: () => <DebugPage debug={registry.resolve(DebugService)} />,
-    [cameraRoute.name]: () => (
-      <ScreenFrame title="相机">
-        <CameraPage camera={registry.resolve(CameraService)} isVisible />
-      </ScreenFrame>
-    ),
     [helpArticleRoute.name]: (props: PropsOf<typeof helpArticleRoute>) => <HelpArticleScreen {...props} />,
     [albumImageRecognitionRoute.name]: ComingPage,
     [spokenNavigationRoute.name]: () => (

@@ -12,7 +12,7 @@ import { setPrintHook } from "../core/print.ts";
 import { ServiceRegistry } from "../core/service-registry.ts";
 import { createTestPhone } from "../platform/simulated/test-phone.ts";
 import { CameraService } from "../vision/camera/camera-service.ts";
-import { startApp } from "./start-app.ts";
+import { startApp } from "./start/start-app.ts";
 
 afterEach(() => void setPrintHook(undefined));
 

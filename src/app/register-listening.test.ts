@@ -8,6 +8,7 @@ import twoSentences from "../platform/simulated/recordings/two-sentences.wav?url
 import type { SimulatedPhone } from "../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../platform/simulated/test-phone.ts";
 import { RecordingManager } from "../speech/input/recording-manager.ts";
+import { VadDetectors } from "../speech/input/voice-activity/vad-detectors.ts";
 import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
 import { pressConfig, type VoiceInputListener } from "../speech/input/voice-input.ts";
 import type { VoiceInteractionService } from "../speech/voice-button/voice-interaction-service.ts";
@@ -20,7 +21,10 @@ let bothSentences: Float32Array;
 beforeAll(async () => {
   const file = await (await fetch(twoSentences)).arrayBuffer();
   bothSentences = Float32Array.from(new Int16Array(file.slice(44)), (sample) => sample / 32768);
-});
+  // Loaded once before all tests ask for it together.
+  const { files, assets } = (await createTestPhone()).platform;
+  await new VadDetectors(files, assets).warmUpVadDetector();
+}, 60_000);
 
 async function startListeningApp() {
   const phone = await createTestPhone({ user: "ming" });
@@ -48,7 +52,10 @@ const until = (isSo: () => boolean) => vi.waitUntil(isSo, patience);
 
 type Way = (service: VoiceInteractionService, phone: SimulatedPhone, input: VoiceInputController) => Promise<unknown>;
 const speechPath = "v2/asrservice/recognize";
-const speaks = async (service: VoiceInteractionService, input: VoiceInputController) => {
+/** Speaks on for half a minute, so that no look at a busy machine comes too late. */
+const speaks: Way = async (service, phone, input) => {
+  const words = bothSentences.subarray(0.9 * sampleRate, 2.4 * sampleRate);
+  phone.setMicrophoneSound(Float32Array.from({ length: 30 * sampleRate }, (_, at) => words[at % words.length]!));
   await service.startVoiceInteraction();
   await until(() => input.state === "check");
 };
@@ -64,8 +71,8 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
     said: "没有听清，请再说一次",
   },
   "a second tap while speaking": {
-    way: async (service, _, input) => {
-      await speaks(service, input);
+    way: async (service, phone, input) => {
+      await speaks(service, phone, input);
       await service.stopVoiceInteraction();
     },
     said: "本地测试服务听不懂",
@@ -84,8 +91,8 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
     said: "语音识别失败，请重试",
   },
   "the page closed while listening": {
-    way: async (service, _, input) => {
-      await speaks(service, input);
+    way: async (service, phone, input) => {
+      await speaks(service, phone, input);
       await service.dispose();
     },
   },
@@ -95,6 +102,16 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
       await service.startVoiceInteraction();
       await until(() => service.state === "recognizing");
       await service.dispose();
+    },
+  },
+  "a held button let go at once while the last question is still recognised": {
+    way: async (service, phone) => {
+      await post(phone, "/local/faults", { path: speechPath, delay: 3000 });
+      await service.startVoiceInteraction(pressConfig);
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      void service.stopVoiceInteraction();
+      await until(() => service.state === "recognizing");
+      await Promise.all([service.startVoiceInteraction(pressConfig), service.stopVoiceInteraction()]);
     },
   },
   "a refused permission": {
@@ -108,13 +125,13 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
   },
   "the app in the background": {
     way: async (service, phone, input) => {
-      await speaks(service, input);
+      await speaks(service, phone, input);
       phone.toBackground();
     },
   },
   "a microphone taken away while speaking": {
     way: async (service, phone, input) => {
-      await speaks(service, input);
+      await speaks(service, phone, input);
       phone.setPermission("microphone", "denied");
     },
     said: "本地测试服务听不懂",
@@ -187,6 +204,22 @@ describe.concurrent("voice input", () => {
     expect(first.heard).toEqual(["ready", "listening", "stop", "discarded"]);
     expect(second.heard).toEqual(["ready", "listening", "stop", '"去人民广场"', "completed"]);
     expect(recordingsOf(phone)).toEqual([]);
+  });
+
+  test("a stop withdraws a start that still waits for the last answer", patience, async () => {
+    const { phone, controller } = await startListeningApp();
+    phone.setMicrophoneSound(bothSentences.subarray(sampleRate));
+    await phone.setSpeechText("去人民广场");
+    await post(phone, "/local/faults", { path: "v1/asrservice/recognize", delay: 1000 });
+    const first = listenerWithNotes();
+    const second = listenerWithNotes();
+    await controller.startListening(first.listener);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    void controller.stopListening();
+    await until(() => controller.state === "stop");
+    await Promise.all([controller.startListening(second.listener), controller.stopListening()]);
+    expect(first.heard.slice(-2)).toEqual(['"去人民广场"', "completed"]);
+    expect([second.heard, phone.isMicrophoneOn]).toEqual([["discarded"], false]);
   });
 
   test("a failing start goes to the listener, and the next one works", patience, async () => {

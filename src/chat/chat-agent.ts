@@ -119,7 +119,7 @@ export class ChatAgent extends AgentBase implements UserAgentDelegate {
         this.finishTask(task.id, "userCancel");
         return;
       }
-      print(() => `聊天任务执行异常: ${printed(error)}`);
+      print(() => `${reply ? "聊天流处理错误" : "聊天任务执行异常"}: ${printed(error)}`);
       const failure = toAppException(error);
       this.delegates.tell((delegate) => delegate.onChatError(failure));
       task.metadata["error"] = String(error);

@@ -32,7 +32,6 @@ export interface OpenCamera {
   /** The long side first, though the picture is upright. */
   readonly previewSize: PictureSize | undefined;
   readonly deviceOrientation: DeviceOrientation;
-  readonly hasTorch: boolean;
   /** Hears that the camera has gone by itself: unplugged, taken away, stopped. */
   onLost(listener: () => void): () => void;
   /** Returns the way to take the live picture out again. */

@@ -71,9 +71,17 @@ export class MethodChannels implements Channels {
       return () => {};
     }
     const endings = [source.events.add(listener), onError ? source.errors.add(onError) : () => {}];
-    source.stop ??= source.start(source.events.tell, source.errors.tell);
-    return () => {
+    const leave = () => {
       for (const end of endings) end();
+    };
+    try {
+      source.stop ??= source.start(source.events.tell, source.errors.tell);
+    } catch (error) {
+      leave(); // else it would hear everything twice after the next try
+      throw error;
+    }
+    return () => {
+      leave();
       if (source.events.size === 0) {
         source.stop?.();
         delete source.stop;

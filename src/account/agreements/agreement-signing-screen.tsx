@@ -21,7 +21,7 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
   const hasErrorPage = status === "error" && failure.errorKind === "screen";
   const isSigning = status === "signing";
   const title = useRef<HTMLHeadingElement>(null);
-  useFocusRescue(title, status);
+  useFocusRescue(title, status === "ready" || status === "error" ? status : undefined);
   useDoubleBackExit();
 
   useEffect(() => {

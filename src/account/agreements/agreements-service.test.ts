@@ -1,6 +1,5 @@
 import { afterEach, expect, test } from "vitest";
 import { setPrintHook } from "../../core/print.ts";
-import { settings } from "../../core/settings.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { startLogin } from "../login/login-fixture.ts";
 import { AgreementsService } from "./agreements-service.ts";
@@ -9,8 +8,8 @@ afterEach(() => setPrintHook(undefined));
 
 async function setUp() {
   const phone = await createTestPhone();
-  const { http, addFault } = await startLogin(phone);
-  const service = new AgreementsService(http, { endpointUrl: (path) => settings.apiBaseUrl + path });
+  const { http, network, addFault } = await startLogin(phone);
+  const service = new AgreementsService(http, network);
   return { phone, service, addFault };
 }
 

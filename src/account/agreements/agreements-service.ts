@@ -1,7 +1,7 @@
 import { AppException, makeServiceException } from "../../core/app-exception.ts";
 import { HttpClientError, type HttpClient } from "../../core/cloud/http-client.ts";
 import type { NetworkService } from "../../core/cloud/network-service.ts";
-import { networkErrorFromHttp, readServiceAnswer, serviceCode } from "../../core/cloud/service-answer.ts";
+import { networkErrorFromHttp, serviceCode } from "../../core/cloud/service-answer.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import {
@@ -19,7 +19,7 @@ const alreadySigned = "1001006";
 export class AgreementsService {
   constructor(
     private readonly http: HttpClient,
-    private readonly network: Pick<NetworkService, "endpointUrl">,
+    private readonly network: NetworkService,
   ) {}
 
   /** Oldest first. */
@@ -40,11 +40,10 @@ export class AgreementsService {
   async getAgreementContent(agreementId: string): Promise<AgreementContent> {
     const what = "获取协议内容失败";
     try {
-      const { data: body } = await this.http.get(this.network.endpointUrl("v1/agreements/content"), {
+      const { code, message, data } = await this.network.getJson("v1/agreements/content", readAgreementContent, {
         client: "shortTime",
         query: { agreement_id: agreementId },
       });
-      const { code, message, data } = readServiceAnswer(body, readAgreementContent);
       if (code !== 0 || !data) throw makeServiceException(message || what, { code: String(code) });
       return data;
     } catch (error) {

@@ -151,6 +151,7 @@ export class AuthServiceV2 implements AuthStates {
 
   resetProviders() {
     print("🔄 AuthServiceV2: 重置所有Provider状态");
+    this.attempt++;
     this.oneClick.resetLoginState();
     print("🔄 AuthServiceV2: Provider状态重置完成");
   }

@@ -1,5 +1,7 @@
 import { createCloudStages } from "../../core/cloud/cloud-stages.ts";
 import { KyHttpClient } from "../../core/cloud/ky-http-client.ts";
+import { NetworkService } from "../../core/cloud/network-service.ts";
+import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { DeviceService } from "../../core/device-service.ts";
 import { PreferenceStore } from "../../core/preference-store.ts";
 import { setPrintHook } from "../../core/print.ts";
@@ -36,6 +38,9 @@ export async function startLogin(phone: SimulatedPhone) {
   const oneClick = new ATAuthProvider(platform.channels, http, deviceService, preferences, settings.loginSdkSecret);
   const auth = new AuthServiceV2(storage, deviceService, http, oneClick, sms);
   await auth.initialize();
+  const config = new ConfigManager(preferences, () => auth);
+  await config.initialize();
+  const network = new NetworkService(http, config, platform.connectivity);
   const addFault = (fault: object) => platform.fetch("/local/faults", { method: "POST", body: JSON.stringify(fault) });
-  return { auth, http, sms, pages, preferences, storage, deviceService, addFault };
+  return { auth, http, network, sms, pages, preferences, storage, deviceService, addFault };
 }

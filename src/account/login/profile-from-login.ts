@@ -6,7 +6,7 @@ const userInfo = z.object({
   uid: textForm,
   nickname: textForm,
   masked_mobile: textForm,
-  is_first_login: z.catch(z.boolean(), false),
+  is_first_login: z.optional(z.unknown()),
 });
 
 export type LoginMethod = { readonly auth_type: "atauth" | "sms"; readonly provider: "aliyun" | "sms" };
@@ -21,6 +21,12 @@ export function profileFromLogin(answer: unknown, { auth_type, provider }: Login
     userId: uid,
     phone: masked_mobile,
     nickname,
-    extraData: { auth_type, is_first_login, masked_mobile, provider, login_time: new Date().toISOString() },
+    extraData: {
+      auth_type,
+      is_first_login: is_first_login === true,
+      masked_mobile,
+      provider,
+      login_time: new Date().toISOString(),
+    },
   };
 }

@@ -1,13 +1,17 @@
 import { useEffect, useState } from "react";
+import { translateKey } from "../../core/translations.ts";
 import type { PermissionStatus } from "../../platform/permissions.ts";
+import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { usePageVisibility } from "../../ui/behaviours/use-page-visibility.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PermissionPrompt } from "../../ui/pieces/permission-prompt.tsx";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
+import { useTabShown } from "../../ui/tabs/tab-shown.ts";
 
 /** Stands in a camera screen while its camera is not running: it is about to start, or it may not. */
 export function CameraPermissionGate({ action }: { /** What the camera is needed for. */ action: string }) {
   const { permissions, system } = useUi().platform;
+  const isTabShown = useTabShown();
   const [status, setStatus] = useState<PermissionStatus>();
   /** Goes up when the person may have been asked meanwhile. */
   const [returns, setReturns] = useState(0);
@@ -23,7 +27,9 @@ export function CameraPermissionGate({ action }: { /** What the camera is needed
       () => isShown && setStatus("denied"),
     );
     return () => void (isShown = false);
-  }, [permissions, returns]);
-  if (status === undefined || status === "granted") return <ProgressRing label="相机正在启动" />;
-  return <PermissionPrompt permission="相关权限" action={action} />;
+  }, [permissions, returns, isTabShown]);
+  const isRefused = status !== undefined && status !== "granted";
+  const missing = { permission: "相关权限", action };
+  useArrivalAnnouncement(isRefused && isTabShown ? translateKey("A00211", missing) : undefined, returns);
+  return isRefused ? <PermissionPrompt {...missing} /> : <ProgressRing label="相机正在启动" />;
 }

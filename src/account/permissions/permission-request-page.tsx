@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
+import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useAppSettings } from "../../ui/behaviours/use-app-settings.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
@@ -15,18 +16,15 @@ type PermissionRequestPageProps = PageProps<PermissionRequest> & { devicePermiss
 
 /** Says which permissions a feature needs and why, asks for them, and leads to the settings when they were refused. */
 export function PermissionRequestPage({ args, close, devicePermissions }: PermissionRequestPageProps) {
-  const { announcer, platform } = useUi();
+  const { platform } = useUi();
   const openSettings = useAppSettings();
   const bloc = useBloc(() => new PermissionRequestBloc(args.permissions, devicePermissions, platform.system));
   const state = useBlocState(bloc);
   const title = useRef<HTMLHeadingElement>(null);
   useAccessibilityFocus(title);
-  const wasAsked = useRef(false);
+  useArrivalAnnouncement(state === "refused" ? "还没有获得权限，请去设置里允许" : undefined);
   useEffect(() => {
     if (state === "granted") close();
-    // The person comes back from the phone's own question to a page that has changed.
-    if (state === "refused" && wasAsked.current) announcer.announce("还没有获得权限，请去设置里允许");
-    wasAsked.current = state === "asking";
   }, [state]);
 
   return (

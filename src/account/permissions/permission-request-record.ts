@@ -3,7 +3,7 @@ import type { PreferenceStore } from "../../core/preference-store.ts";
 
 const key = "permission_requested";
 
-const requestTimes = z.catch(z.record(z.string(), z.string()), {});
+const requestTimes = z.record(z.string(), z.string());
 
 /** Remembers which permissions the user has been asked for, and when. */
 export class PermissionRequestRecord {

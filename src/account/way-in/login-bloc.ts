@@ -1,3 +1,4 @@
+import type { Announcer } from "../../core/announcer.ts";
 import { Bloc } from "../../core/bloc.ts";
 import type { PreferenceStore } from "../../core/preference-store.ts";
 import { print } from "../../core/print.ts";
@@ -7,7 +8,7 @@ import type { AuthResult } from "../login/auth-result.ts";
 import type { AuthServiceV2 } from "../login/auth-service-v2.ts";
 import type { AuthState } from "../login/auth-state.ts";
 import type { AuthProviderName } from "../login/base-auth-provider.ts";
-import { oneClickLoginErrorRoute, type AfterLoginError } from "./one-click-login-error-route.ts";
+import { oneClickLoginErrorRoute } from "./one-click-login-error-route.ts";
 import { privacyAgreementRoute } from "../consent/privacy-agreement-route.ts";
 import type { ServiceProbe } from "./service-probe.ts";
 
@@ -28,6 +29,9 @@ type Step = () => Promise<Next>;
 
 const noNetwork = { title: "无法连接互联网", message: "请检查网络授权或网络设置" };
 
+/** Time for a page to open and to be read from its start. */
+const pageOpening = 1000;
+
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const textOf = (error: unknown) => (error instanceof Error ? error.message : printed(error));
 
@@ -37,7 +41,7 @@ const textOf = (error: unknown) => (error instanceof Error ? error.message : pri
  */
 export class LoginBloc extends Bloc<LoginEvent, LoginState> {
   private provider: AuthProviderName = "atauth";
-  /** The error page has found the network in order: from then on a failure is the login's own. */
+  /** The network was found in order after a failure: from then on a failure is the login's own. */
   private networkRestored = false;
   private isAskingForAgreement = false;
   private latestRun = 0;
@@ -46,6 +50,7 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
   constructor(
     private readonly services: LoginServices,
     private readonly pages: PageStack,
+    private readonly announcer: Announcer,
   ) {
     super({ isWorking: true });
   }
@@ -94,6 +99,7 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     const isCovered = () => this.pages.top !== this.pages.entries[0];
     if (!isCovered()) return;
     print("LoginScreenV2: 检测到导航栈有附加路由，等待用户关闭...");
+    this.announcer.announce("您已退出登录，返回首页后可以重新登录");
     while (isCovered() && !this.closed) await pause(200);
     print("LoginScreenV2: 附加路由已关闭，继续自动登录");
   }
@@ -164,15 +170,26 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     return { notice: noNetwork.title };
   };
 
-  /** The page closes at once while the network is in order, and the same login would only fail again. */
+  /** With the network in order the page would say something wrong and close at once: the login is tried again without it. */
   private errorPage(title: string, message: string): Next {
-    if (this.networkRestored) return this.provider === "atauth" ? this.otherProvider() : { notice: title };
+    if (this.networkRestored) return this.provider === "atauth" ? this.fallBackToSms : { notice: title };
     return async () => {
-      if (!(await this.isLocked("lock_auto_push_sms"))) return this.openErrorPage(title, message);
-      print(`LoginScreenV2: 已锁定自动短信流程，抑制错误页跳转: ${title}`);
-      return { notice: title };
+      if (await this.isLocked("lock_auto_push_sms")) {
+        print(`LoginScreenV2: 已锁定自动短信流程，抑制错误页跳转: ${title}`);
+        return { notice: title };
+      }
+      const status = await this.services.serviceProbe.status().catch(() => undefined);
+      return status === 200 ? this.goOnWithNetwork() : this.openErrorPage(title, message);
     };
   }
+
+  private fallBackToSms: Step = async () => {
+    const next = await this.otherProvider()();
+    if (typeof next === "function") {
+      setTimeout(() => this.announcer.announce("一键登录暂时不可用，请用短信验证码登录"), pageOpening);
+    }
+    return next;
+  };
 
   private isLocked(key: string) {
     return this.services.preferences.getBool(key).then(
@@ -182,12 +199,15 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
   }
 
   private async openErrorPage(title: string, message: string): Promise<Next> {
-    return this.afterErrorPage(await this.pages.open(oneClickLoginErrorRoute, { title, message }));
+    const result = await this.pages.open(oneClickLoginErrorRoute, { title, message });
+    if (!result) return {};
+    if (result === "switch_to_sms") return this.loginWith("sms");
+    this.announcer.announce("网络已恢复，正在登录");
+    return this.goOnWithNetwork();
   }
 
-  private async afterErrorPage(result: AfterLoginError | undefined): Promise<Next> {
-    if (!result) return {};
-    if (result === "switch_to_sms" || this.networkRestored) return this.loginWith("sms");
+  private async goOnWithNetwork(): Promise<Next> {
+    if (this.networkRestored) return this.loginWith("sms");
     this.networkRestored = true;
     await pause(800);
     return this.startOneClickLogin;
@@ -195,27 +215,25 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
 
   private authStateChanged = ({ status, errorMessage }: AuthState) => {
     print(`🔧 LoginScreenV2: 收到认证状态更新: ${status} - ${errorMessage ?? ""}`);
-    if (errorMessage === "需要同意隐私协议") void this.showPrivacyAgreement();
+    if (errorMessage === "需要同意隐私协议" && !this.isAskingForAgreement) void this.run(this.askForAgreement);
   };
 
-  private async showPrivacyAgreement() {
-    if (this.isAskingForAgreement) return;
+  /** Takes over from the login that needs the agreement: how that one ends counts no more, unless it succeeds. */
+  private askForAgreement: Step = async () => {
     this.isAskingForAgreement = true;
     const hasAgreed = await this.pages.open(privacyAgreementRoute);
     this.isAskingForAgreement = false;
-    if (this.closed) return;
+    if (this.services.authService.isAuthenticated) return "loggedIn";
     if (!hasAgreed) {
       print("🔧 LoginScreenV2: 用户取消协议，回到默认状态");
       this.resetOneClickState();
-      return this.run(async () => ({}));
+      return {};
     }
-    await this.run(async () => {
-      await pause(500);
-      print("🔧 LoginScreenV2: 用户同意协议，重新启动一键登录");
-      this.resetOneClickState();
-      return this.loginWith("atauth", "重新启动登录失败");
-    });
-  }
+    await pause(500);
+    print("🔧 LoginScreenV2: 用户同意协议，重新启动一键登录");
+    this.resetOneClickState();
+    return this.loginWith("atauth", "重新启动登录失败");
+  };
 
   private resetOneClickState() {
     this.services.authService.resetProviders();

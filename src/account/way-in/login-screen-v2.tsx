@@ -14,7 +14,7 @@ const settling = 400;
 /** Logs the user in, mostly by itself. When no login runs, the user chooses one. */
 export function LoginScreenV2({ services }: { services: LoginServices }) {
   const { announcer, pages } = useUi();
-  const bloc = useBloc(() => new LoginBloc(services, pages));
+  const bloc = useBloc(() => new LoginBloc(services, pages, announcer));
   const { isWorking, notice } = useBlocState(bloc);
   const title = useRef<HTMLHeadingElement>(null);
   useDoubleBackExit();

@@ -37,9 +37,9 @@ afterEach(() => {
 async function startApp(options: Partial<PhoneOptions> = {}) {
   const phone = await createTestPhone(options);
   const login = await startLogin(phone);
-  const { auth: authService, http, pages, preferences, sms } = login;
+  const { auth: authService, http, network, pages, preferences, sms } = login;
   const { platform } = phone;
-  const agreementsService = new AgreementsService(http, { endpointUrl: (path) => settings.apiBaseUrl + path });
+  const agreementsService = new AgreementsService(http, network);
   const serviceProbe = new ServiceProbe(platform.fetch, settings.apiBaseUrl);
   const table = {
     "/home": () => (
@@ -90,6 +90,8 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, 1500));
   expect(pages.top.id).toBe(shown.id);
   expect(phone.log.filter(isLoginStart)).toHaveLength(starts);
+  // The network is in order: nobody is told otherwise.
+  expect(phone.log.join("\n")).not.toContain(`route=${oneClickLoginErrorRoute.name}`);
 });
 
 test("whoever gives up a login can choose the next one, and hears it", async () => {
@@ -103,6 +105,15 @@ test("whoever gives up a login can choose the next one, and hears it", async () 
   phone.loginSdk = "success";
   await button("一键登录").click();
   await expect.element(title("用户服务协议")).toHaveFocus();
+});
+
+test("a login that succeeds after all is not undone by the agreement page that it clears away", async () => {
+  const { auth, phone } = await startApp({ loginSdk: "privacyNotChecked" });
+  await expect.element(title("隐私协议")).toBeVisible();
+  auth.resetProviders();
+  await auth.loginWithProvider("atauth");
+  await expect.element(title("用户服务协议")).toHaveFocus();
+  expect(phone.log.filter(isLoginStart)).toHaveLength(1);
 });
 
 test("without a network the login waits, and goes on by itself when it is back", async () => {

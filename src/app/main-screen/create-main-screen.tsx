@@ -9,7 +9,7 @@ import type { ServiceRegistry } from "../../core/service-registry.ts";
 import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
 import { MainScreen, type MainScreenServices } from "./main-screen.tsx";
-import { createTabPages } from "./tab-pages.tsx";
+import { createTabPages } from "./tabs/tab-pages.tsx";
 
 /** The main screen with everything it works with. */
 export function createMainScreen(registry: ServiceRegistry) {

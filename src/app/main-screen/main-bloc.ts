@@ -8,7 +8,7 @@ import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import type { ShortcutHandle, ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
-import { printTabId, type TabId } from "./tab-items.ts";
+import { printTabId, type TabId } from "./tabs/tab-items.ts";
 
 /** `tab` is the one before the user, also while the switch to it or a lock lasts. */
 export type MainState =

@@ -6,23 +6,22 @@ import type { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import type { AppRouteDelegate, AppRouteService } from "../../core/routes/app-route-service.ts";
 import { subRouteOf, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { ScreenWakelockService } from "../../core/screen-wakelock-service.ts";
-import type { UserSpeech } from "../../core/user-speech.ts";
 import type { LifecycleState, System } from "../../platform/system.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
+import type { TabPageHandlers } from "../../ui/tabs/tab-page.ts";
 import { registerRecognitionRoutes } from "../../vision/recognition/recognition-routes.ts";
 import type { MainBloc, MainState } from "./main-bloc.ts";
 import { mainRoutes } from "./main-routes.ts";
-import { NavigationTab } from "./navigation-tab.ts";
+import { NavigationTab } from "./tabs/navigation-tab.ts";
 import { SharedImages } from "./shared-images.ts";
-import { isTabId, printTabId, type TabId } from "./tab-items.ts";
+import { isTabId, printTabId, type TabId } from "./tabs/tab-items.ts";
 
 export type MainNavigatorServices = {
   readonly routes: AppRouteService;
   readonly routeRegistry: AppRouteRegistry;
   readonly sharing: ShareIntentService;
   readonly wakelock: ScreenWakelockService;
-  readonly speech: UserSpeech;
 };
 
 type Surroundings = {
@@ -117,36 +116,31 @@ export class MainNavigator implements AppRouteDelegate {
   }
 
   private arrived(tab: TabId, subRoute: AppRouteTarget, onArrived: (refusal?: string) => void) {
-    this.tabs[tab].whenStanding((page) => {
-      if (subRoute.segments.length === 0) return onArrived();
-      if (!page.openRoute) print(() => `MainScreen: 无法获取 ${printTabId(tab)} 的 SubRouteHandler`);
-      onArrived(page.openRoute?.(subRoute) ?? undefined);
-    });
     const { segments, actionId, params } = subRoute;
-    if (tab === "navigation" && segments.length === 0 && actionId !== undefined) {
-      this.sendNavigationIntent(actionId, params);
-    }
+    this.tabs[tab].whenStanding((page) => {
+      if (segments.length > 0) {
+        if (!page.openRoute) print(() => `MainScreen: 无法获取 ${printTabId(tab)} 的 SubRouteHandler`);
+        onArrived(page.openRoute?.(subRoute) ?? undefined);
+      } else if (tab === "navigation" && actionId !== undefined) {
+        onArrived(this.sendNavigationIntent(page, actionId, params) ?? undefined);
+      } else onArrived();
+    });
   }
 
-  private sendNavigationIntent(actionId: string, params: AppRouteTarget["params"]) {
+  /** Answers what the user hears when it can't be done. */
+  private sendNavigationIntent(page: TabPageHandlers, actionId: string, params: AppRouteTarget["params"]) {
     if (!navigationActions.includes(actionId)) {
-      print(() => `MainScreen: 无法将导航路由动作映射为 IntentEvent, actionId=${actionId}`);
-      return;
+      return print(() => `MainScreen: 无法将导航路由动作映射为 IntentEvent, actionId=${actionId}`);
     }
-    if (actionId === "calculate_routes" && this.navigation.isOpen) {
-      void this.services.speech.speakText("正在导航中，请先退出当前导航");
-      return;
-    }
+    if (actionId === "calculate_routes" && this.navigation.isOpen) return "正在导航中，请先退出当前导航";
     const hasParams = Object.keys(params).length > 0;
     const intent = new DomainEvent("intent", {
       intentName: "open_navigation",
       actionId,
       ...(hasParams && { params }),
     });
-    this.tabs.navigation.whenStanding((page) => {
-      if (page.handleIntent) page.handleIntent(intent);
-      else print(() => `MainScreen: 导航容器未就绪，放弃分发动作 ${actionId}`);
-    });
+    if (page.handleIntent) return page.handleIntent(intent);
+    return print(() => `MainScreen: 导航容器未就绪，放弃分发动作 ${actionId}`);
   }
 
   private follow({ type, tab }: MainState) {

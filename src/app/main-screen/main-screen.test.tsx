@@ -15,7 +15,7 @@ import type { SubPages, Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { albumImageRecognitionRoute } from "../../vision/album/album-image-recognition-route.ts";
 import { MainScreen } from "./main-screen.tsx";
-import type { NavigationTabPageProps } from "./navigation-tab-container.tsx";
+import type { NavigationTabPageProps } from "./tabs/navigation-tab-container.tsx";
 import { createTestServices } from "./test-services.ts";
 
 let root: Root | undefined;
@@ -67,7 +67,7 @@ async function showMainScreen(link: string | null = null) {
     </StrictMode>,
   );
   const bar = page.getByRole("navigation", { name: "标签栏" });
-  await expect.element(bar).toBeVisible();
+  await expect.poll(() => heard).not.toEqual([]);
   return { phone, services, heard, tabs, opened, pages, bar };
 }
 
@@ -136,21 +136,22 @@ test("back leaves the app only when it is pressed twice", async () => {
 });
 
 test("a shared picture opens when the app is there, then the chat; a link on the way leads elsewhere", async () => {
-  const { phone, services, pages } = await showMainScreen();
-  const share = (path: string) => services.sharing["delegate"]!.onSharedImage(path);
+  const { phone, pages } = await showMainScreen();
+  const { files } = phone.platform;
   phone.toBackground();
-  share("/one.jpg");
-  share("/two.jpg");
+  await phone.shareImage(new Blob(["one"]));
+  await phone.shareImage(new Blob(["two"]));
   expect(pages.entries).toHaveLength(1);
   phone.toForeground();
   await expect.element(title("照片")).toBeVisible();
-  expect(pages.top.args).toEqual({ imagePath: "/one.jpg", isLatestPhoto: false });
+  const { imagePath } = pages.top.args as { imagePath: string };
+  expect(await files.readText(imagePath)).toBe("one");
   pages.close(pages.top.id);
   await expect.element(title("对话")).toBeVisible();
 
   phone.openLink("kestrova://settings");
   await expect.element(title("设置")).toBeVisible();
-  share("/three.jpg");
+  await phone.shareImage(new Blob(["three"]));
   await expect.element(title("照片")).toBeVisible();
   phone.openLink("kestrova://settings");
   await expect.poll(() => pages.entries.length).toBe(1);

@@ -3,16 +3,16 @@ import type { AppEventBusService } from "../../core/events/app-event-bus-service
 import { translateKey } from "../../core/translations.ts";
 import { requestAccessibilityFocus, useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
+import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { ModeBar } from "../../ui/pieces/mode-bar.tsx";
-import { LeaveOnSecondBack } from "./leave-on-second-back.tsx";
 import { MainBloc, type MainBlocServices } from "./main-bloc.ts";
 import { MainNavigator, type MainNavigatorServices } from "./main-navigator.ts";
 import styles from "./main-screen.module.css";
-import { NavigationTabContainer } from "./navigation-tab-container.tsx";
-import { StackedPage } from "./stacked-page.tsx";
-import { tabItems, type TabId } from "./tab-items.ts";
-import type { TabPages } from "./tab-pages.tsx";
+import { NavigationTabContainer } from "./tabs/navigation-tab-container.tsx";
+import { StackedPage } from "./tabs/stacked-page.tsx";
+import { tabItems, type TabId } from "./tabs/tab-items.ts";
+import type { TabPages } from "./tabs/tab-pages.tsx";
 import { useKeyboardVisible } from "./use-keyboard-visible.ts";
 
 export type MainScreenServices = MainBlocServices & MainNavigatorServices & { readonly events: AppEventBusService };
@@ -39,6 +39,7 @@ export function MainScreen({ services, tabPages }: { services: MainScreenService
     },
   }));
   useAccessibilityFocus(firstFocus);
+  useDoubleBackExit();
 
   // Made once: a switch of the tab must not draw the pages anew.
   const [contents] = useState(() => tabContents(tabPages, navigator));
@@ -72,7 +73,6 @@ export function MainScreen({ services, tabPages }: { services: MainScreenService
           onSelect={(position) => bloc.add({ type: "TabTapped", tab: tabItems[position]?.tab ?? "recognition" })}
         />
       )}
-      <LeaveOnSecondBack />
     </div>
   );
 }

@@ -31,6 +31,8 @@ export async function createTestServices({ platform }: SimulatedPhone) {
   const routeRegistry = new AppRouteRegistry();
   const routes = new AppRouteService(routeRegistry, platform.channels, auth, speech);
   await routes.init();
+  const sharing = new ShareIntentService(platform.sharedMedia);
+  await sharing.initialise();
   return {
     spoken,
     shortcutManager: manager,
@@ -39,7 +41,7 @@ export async function createTestServices({ platform }: SimulatedPhone) {
     routes,
     routeRegistry,
     shakes: new ShakeShortcutTriggerService(manager, events, platform.motionSensors),
-    sharing: new ShareIntentService(platform.sharedMedia),
+    sharing,
     shortcuts,
     speech,
     wakelock: new ScreenWakelockService(platform.system),

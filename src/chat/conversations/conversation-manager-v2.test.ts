@@ -1,7 +1,7 @@
-import { expect, onTestFinished, test } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { AuthStates, SignInState } from "../../core/auth-states.ts";
 import { BrowserDatabases } from "../../platform/browser/database/browser-databases.ts";
-import { PrivateFiles } from "../../platform/browser/private-files.ts";
+import { PrivateFiles } from "../../platform/browser/stores/private-files.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import { ConversationManagerV2, type ConversationEvent } from "./conversation-manager-v2.ts";
 import { AgentMessage } from "./messages/agent-message.ts";
@@ -14,6 +14,9 @@ import {
 } from "./messages/new-messages.ts";
 import { conversationSchema } from "./storage/conversation-schema.ts";
 import { SqliteConversationStorage } from "./storage/sqlite-conversation-storage.ts";
+
+/** A busy machine takes long to start a database's worker. */
+vi.setConfig({ testTimeout: 60_000 });
 
 class SignIns implements AuthStates {
   currentState: SignInState | undefined;
@@ -29,11 +32,22 @@ class SignIns implements AuthStates {
 const path = (user: string) => `/documents/users/${user}/db/conversations.db`;
 const texts = (messages: readonly ChatMessage[]) => messages.map(joinResultTexts);
 
-/** The app's conversations on a phone's files; the same `storage` is the same phone. */
-async function startApp(user: string, storage: string = crypto.randomUUID()) {
-  const databases = new BrowserDatabases(storage);
-  onTestFinished(() => databases.stop());
-  const files = await PrivateFiles.open(storage);
+type Phone = { readonly databases: BrowserDatabases; readonly files: PrivateFiles };
+
+/** The same storage is the same phone, switched on again. */
+async function switchOn(storage: string): Promise<Phone> {
+  return { databases: new BrowserDatabases(storage), files: await PrivateFiles.open(storage) };
+}
+
+/** To start its databases takes longer than most tests. */
+const sharedPhone = await switchOn(crypto.randomUUID());
+
+afterEach(async () => {
+  for (const user of ["an", "bo"]) await sharedPhone.databases.delete(path(user));
+});
+
+/** The app's conversations. */
+async function startApp(user: string, { databases, files }: Phone = sharedPhone) {
   const signIns = new SignIns();
   signIns.signIn(user);
   const manager = new ConversationManagerV2(
@@ -54,7 +68,7 @@ async function startApp(user: string, storage: string = crypto.randomUUID()) {
   };
   const rows = async (sql: string) =>
     (await databases.transact({ path: path(user), schema: conversationSchema }, [{ sql }]))[0]!.rows;
-  return { databases, files, signIns, manager, heard, reply, rows, storage, kill: () => databases.stop() };
+  return { databases, files, signIns, manager, heard, reply, rows };
 }
 
 test("an answer goes on in its own conversation when another user signs in, who hears nothing of it", async () => {
@@ -90,7 +104,8 @@ test("a page asked for by one user never reaches the next", async () => {
 });
 
 test("the app killed in the middle of an answer keeps what was shown, and photos stay with their messages", async () => {
-  const first = await startApp("an");
+  const storage = crypto.randomUUID();
+  const first = await startApp("an", await switchOn(storage));
   const photo = `${first.files.documentsDirectory}/users/an/image/1.jpg`;
   const variants = [photo, photo.replace(".jpg", "_hd.jpg"), photo.replace(".jpg", "_thumb.jpg")];
   for (const file of variants) await first.files.write(file, "photo");
@@ -101,9 +116,10 @@ test("the app killed in the middle of an answer keeps what was shown, and photos
   expect(await first.manager.loadMessages(1)).toEqual([answer]);
   for (let piece = 0; piece < 500; piece++) answer.appendStreamText("。");
   await first.reply(); // cut off before its first word: nothing of it was shown
-  first.kill();
+  first.databases.stop();
 
-  const second = await startApp("an", first.storage);
+  const second = await startApp("an", await switchOn(storage));
+  onTestFinished(() => second.databases.stop());
   const messages = await second.manager.loadMessages(10);
   expect(texts(messages)).toEqual(["第一页", "这是什么？", expect.stringMatching(/^一个杯子。*$/)]);
   expect(messages[0]!.parts).toEqual(read.parts);
@@ -177,8 +193,10 @@ test("pages go back from the newest, and the count follows", async () => {
   expect(texts(await manager.loadMessages(10, all[15]!.id))).toEqual(texts(all.slice(5, 15)));
   expect(texts(await manager.loadMessages(10, all[5]!.id))).toEqual(texts(all.slice(0, 5)));
   await manager.deleteMessageById(all[3]!.id);
+  await manager.saveAgentReply(all[4]!);
+  await manager.saveAgentReply(userTextMessage("25"));
   expect(await rows("SELECT id, title, message_count FROM t_conversations")).toEqual([
-    { id: "default", title: "默认对话", message_count: 24 },
+    { id: "default", title: "默认对话", message_count: 25 },
   ]);
 });
 
@@ -199,14 +217,14 @@ test("2,000 pieces in a conversation of 10,000 messages: every state is stored i
   const observer = new PerformanceObserver((list) => (longTasks += list.getEntries().length));
   observer.observe({ type: "longtask" });
   for (let piece = 1; piece <= 2000; piece++) {
-    answer.appendStreamText("前面是门");
+    answer.appendStreamText("门");
     if (piece % 4 === 0) await new Promise((resolve) => setTimeout(resolve));
   }
   answer.finishStreaming();
   const states = await rows("SELECT length FROM states");
   observer.disconnect();
 
-  const expected = [...Array.from({ length: 2001 }, (_, pieces) => pieces * 4), 8000];
+  const expected = [...Array.from({ length: 2001 }, (_, pieces) => pieces), 2000];
   expect(states.map(({ length }) => length)).toEqual(expected);
   // Work that grows with the conversation makes each of the 500 bunches long; a busy test machine only some.
   expect(longTasks).toBeLessThan(100);

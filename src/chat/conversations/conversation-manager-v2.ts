@@ -179,8 +179,9 @@ export class ConversationManagerV2 {
 
   private async remove(messageId: string) {
     const conversation = this.arrivals.get(messageId)?.conversation ?? this.current;
+    const deletion = this.storage.deleteMessage(conversation, messageId);
     this.withdrawArrivals(({ message }) => message.id === messageId);
-    const deleted = await this.storage.deleteMessage(conversation, messageId);
+    const deleted = await deletion;
     if (!deleted) return false;
     await this.deleteFilesOf(deleted.parts);
     this.tellOf("MessageRemoved", deleted, conversation);

@@ -12,6 +12,8 @@ export type AiChatState = {
   readonly isPageVisible: boolean;
   /** Oldest first. */
   readonly messages: readonly ChatMessage[];
+  /** `messages` is all that has been said, not only what is known so far. */
+  readonly isLoaded: boolean;
   readonly error?: AppException | undefined;
   /** What stands in the text field. */
   readonly draft: string;
@@ -38,12 +40,11 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   private endings: (() => void)[] = [];
   /** What happens in the conversation while its messages are loaded. */
   private early: MessageEvent[] | undefined;
-  private isLoaded = false;
   /** A question that is not in the conversation yet. */
   private sentText = "";
 
   constructor(private readonly services: AiChatServices) {
-    super({ isPageVisible: false, messages: [], draft: "" });
+    super({ isPageVisible: false, messages: [], isLoaded: false, draft: "" });
   }
 
   override open() {
@@ -74,7 +75,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
         return this.fail(event.error);
       default:
         if (this.early) this.early.push(event);
-        else if (this.isLoaded) this.follow(event);
+        else if (this.state.isLoaded) this.follow(event);
     }
   }
 
@@ -83,15 +84,14 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     print(() => `AiChatBloc: 页面可见性变化: ${isPageVisible}`);
     this.emit({ ...this.state, isPageVisible });
     if (!isPageVisible) void this.services.assistant.userAgent.stopAllSpeech();
-    else if (!this.isLoaded && !this.early) void this.loadInitialMessages();
+    else if (!this.state.isLoaded && !this.early) void this.loadInitialMessages();
   }
 
   private switchConversation() {
     const { isPageVisible } = this.state;
     this.early = undefined;
-    this.isLoaded = false;
     this.sentText = "";
-    this.emit({ isPageVisible, messages: [], draft: "" });
+    this.emit({ isPageVisible, messages: [], isLoaded: false, draft: "" });
     if (isPageVisible) void this.loadInitialMessages();
   }
 
@@ -110,10 +110,10 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     // Another user's messages are wanted by now.
     if (this.early !== early) return;
     this.early = undefined;
-    this.isLoaded = failure === undefined;
-    this.emit({ ...this.state, messages });
+    const isLoaded = failure === undefined;
+    this.emit({ ...this.state, messages, isLoaded });
     for (const event of early) this.follow(event);
-    if (this.isLoaded) print(() => `AiChatBloc: 初始消息加载完成，共 ${messages.length} 条`);
+    if (isLoaded) print(() => `AiChatBloc: 初始消息加载完成，共 ${messages.length} 条`);
     else {
       print(() => `AiChatBloc: 加载初始消息失败: ${printed(failure)}`);
       this.fail(toAppException(failure));

@@ -10,35 +10,40 @@ import { MessageLine } from "./message-line.tsx";
 import { QuestionField } from "./question-field.tsx";
 
 const photoRoutes = ["recognizeLatestPhoto", "recognizeAlbumPhoto"];
+const noPhotosYet = "从相册识别照片还没有完成，现在只能打字提问";
 
 /** The conversation with the assistant. Answers are read aloud as they come, so the screen reader leaves them alone. */
 export function AiChatScreen({ tab, services }: TabPageProps & { services: AiChatServices }) {
   const bloc = useBloc(() => new AiChatBloc(services));
-  const { messages, error, draft } = useBlocState(bloc);
+  const { messages, isLoaded, error, draft } = useBlocState(bloc);
   const [isAskedForPhoto, setAskedForPhoto] = useState(false);
   useTabPage(tab, {
     visibilityChanged: (isVisible) => {
       bloc.add({ type: "PageVisibilityChanged", isVisible });
       if (!isVisible) setAskedForPhoto(false);
     },
-    openRoute: ({ segments: [segment = ""] }) => setAskedForPhoto(photoRoutes.includes(segment)),
+    openRoute: ({ segments: [segment = ""] }) => {
+      const isForPhoto = photoRoutes.includes(segment);
+      setAskedForPhoto(isForPhoto);
+      return isForPhoto ? noPhotosYet : undefined;
+    },
   });
-  const [title, note] = [translateKey("A00060"), translateKey("A00160")];
 
   return (
     <div className={styles["page"]}>
-      <h1 tabIndex={-1} aria-label={title + note}>
-        {title}
-        <small>{note}</small>
-      </h1>
+      <h1 tabIndex={-1}>{translateKey("A00060")}</h1>
+      <p className={styles["note"]}>{translateKey("A00160")}</p>
       <div className={styles["scroller"]}>
         <div className={styles["conversation"]}>
-          {isAskedForPhoto && <p>从相册识别照片还没有完成，现在只能打字提问。</p>}
-          <ul className={styles["messages"]}>
-            {messages.map((message) => (
-              <MessageLine key={message.id} message={message} parts={message.parts} />
-            ))}
-          </ul>
+          {isAskedForPhoto && <p>{noPhotosYet}。</p>}
+          {messages.length > 0 && (
+            <ul className={styles["messages"]}>
+              {messages.map((message) => (
+                <MessageLine key={message.id} message={message} parts={message.parts} />
+              ))}
+            </ul>
+          )}
+          {isLoaded && messages.length === 0 && <p>输入问题，助手会马上读出回答。</p>}
           {error && <p className={styles["error"]}>{userMessageForException(error)}</p>}
         </div>
       </div>

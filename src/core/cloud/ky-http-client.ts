@@ -162,7 +162,16 @@ async function readAnswer(response: Response, timeLimit: number): Promise<HttpRe
   for await (const bytes of arriving(response, timeLimit)) text += decoder.decode(bytes, { stream: true });
   text += decoder.decode();
   const isJson = /\bjson\b/.test(response.headers.get("Content-Type") ?? "");
-  return { status: response.status, headers: response.headers, data: isJson && text ? JSON.parse(text) : text };
+  return { status: response.status, headers: response.headers, data: isJson && text ? parseAnswer(text) : text };
+}
+
+function parseAnswer(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    // The parser's own message quotes the answer, which may hold a token, and goes to the log.
+    throw new SyntaxError("The answer is not valid JSON");
+  }
 }
 
 async function describeFailure(error: unknown, url: string, timeLimit: number, signal: AbortSignal | undefined) {

@@ -1,30 +1,31 @@
 import { MethodChannels } from "../channels.ts";
 import type { Platform } from "../platform.ts";
-import { BrowserAudioSession } from "./browser-audio-session.ts";
+import { BrowserAudioSession } from "./sound/browser-audio-session.ts";
 import { BrowserConnectivity } from "./browser-connectivity.ts";
 import { BrowserDevice } from "./browser-device.ts";
 import { BrowserLinks } from "./browser-links.ts";
 import { BrowserMonitorKit } from "./browser-monitor-kit.ts";
-import { BrowserMotionSensors } from "./browser-motion-sensors.ts";
+import { BrowserMotionSensors } from "./motion/browser-motion-sensors.ts";
 import { BrowserPermissions } from "./browser-permissions.ts";
-import { browserHeadings, browserPositions } from "./browser-positioning.ts";
-import { BrowserSoundEffects } from "./browser-sound-effects.ts";
-import { BrowserSpeech, browserSpeechEngines } from "./browser-speech.ts";
+import { browserHeadings, browserPositions } from "./motion/browser-positioning.ts";
+import { BrowserSoundEffects } from "./sound/browser-sound-effects.ts";
+import { BrowserSpeech, browserSpeechEngines } from "./sound/browser-speech.ts";
+import { browserScreenReader } from "./browser-screen-reader.ts";
 import { BrowserSystem } from "./browser-system.ts";
 import { BrowserCameras } from "./camera/browser-cameras.ts";
 import { browserCameraMedia } from "./camera/camera-media.ts";
 import { BrowserDatabases } from "./database/browser-databases.ts";
-import { EncryptedStore } from "./encrypted-store.ts";
+import { EncryptedStore } from "./stores/encrypted-store.ts";
 import { provideHaptics } from "./haptics-channel.ts";
-import { LocalStoragePreferences } from "./local-storage-preferences.ts";
-import { provideMapChannel } from "./map-channel.ts";
+import { LocalStoragePreferences } from "./stores/local-storage-preferences.ts";
+import { provideMapChannel } from "./motion/map-channel.ts";
 import { AacEncoder } from "./microphone/aac-encoder.ts";
 import { provideAudioConverter } from "./microphone/audio-converter-channel.ts";
 import { BrowserMicrophone } from "./microphone/browser-microphone.ts";
 import { CapturedSound } from "./microphone/captured-sound.ts";
-import { PrivateFiles } from "./private-files.ts";
-import { provideSpeechEngine } from "./speech-engine-channel.ts";
-import { provideSystemSounds } from "./system-sound-channel.ts";
+import { PrivateFiles } from "./stores/private-files.ts";
+import { provideSpeechEngine } from "./sound/speech-engine-channel.ts";
+import { provideSystemSounds } from "./sound/system-sound-channel.ts";
 import { WebAssets } from "./web-assets.ts";
 
 export type BrowserPlatform = Platform & { readonly channels: MethodChannels; readonly microphone: BrowserMicrophone };
@@ -59,7 +60,7 @@ export async function createBrowserPlatform(storageName = "app"): Promise<Browse
     microphone: new BrowserMicrophone(new CapturedSound(), aacEncoder, files),
     cameras: new BrowserCameras(browserCameraMedia, channels, files),
     motionSensors: new BrowserMotionSensors(),
-    screenReader: { isOn: false, onChange: () => () => {} },
+    screenReader: browserScreenReader(),
     monitorKit: new BrowserMonitorKit(),
     sharedMedia: { initial: async () => [], onShared: () => () => {}, reset: async () => {} },
     links: new BrowserLinks(),

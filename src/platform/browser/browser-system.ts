@@ -1,6 +1,10 @@
 import { Listeners } from "../listeners.ts";
 import type { LifecycleState, System } from "../system.ts";
 
+type VirtualKeyboard = EventTarget & { readonly boundingRect: DOMRect };
+/** It lies over the page, as index.html asks: the browser moves nothing and tells how much is covered. */
+const keyboard = (navigator as { virtualKeyboard?: VirtualKeyboard }).virtualKeyboard;
+
 /** The page as an app: its visibility is the app's life, and its history the back key. */
 export class BrowserSystem implements System {
   lifecycleState: LifecycleState = "resumed";
@@ -17,7 +21,11 @@ export class BrowserSystem implements System {
     // A page that the browser keeps may come back as it was.
     addEventListener("pagehide", ({ persisted }) => persisted || this.changeLifecycle("detached"));
     addEventListener("popstate", this.popped);
-    visualViewport?.addEventListener("resize", () => this.windowChanges.tell());
+    keyboard?.addEventListener("geometrychange", () => {
+      this.windowChanges.tell();
+      // The page has made room by then.
+      requestAnimationFrame(() => document.activeElement?.scrollIntoView({ block: "nearest" }));
+    });
   }
 
   protected leaveForeground() {
@@ -41,10 +49,7 @@ export class BrowserSystem implements System {
   }
 
   get window() {
-    const visible = visualViewport ? visualViewport.height * visualViewport.scale : innerHeight;
-    // A few pixels come and go with the browser's own bars.
-    const covered = innerHeight - visible;
-    return { bottomInset: covered > 80 ? covered * devicePixelRatio : 0, devicePixelRatio };
+    return { bottomInset: (keyboard?.boundingRect.height ?? 0) * devicePixelRatio, devicePixelRatio };
   }
 
   onWindowChange(listener: () => void) {

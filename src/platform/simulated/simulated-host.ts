@@ -5,48 +5,34 @@ type QuickAction = { intentName: string; actionId?: string; params?: Record<stri
 
 /** The app's own native side: links, launcher actions, volume keys, screen reader, monitor. */
 export class SimulatedHost {
-  private pendingLink: string | null;
-  private pendingAction: QuickAction | string | null;
   private keys = new Listeners<unknown>();
   private readerChanges = new Listeners<unknown>();
   private isReaderOn = false;
   readonly readerSwitched = new Listeners<boolean>();
-  /** Which volume keys the app keeps from changing the volume. */
-  consumedKeys = { consumeVolumeUp: false, consumeVolumeDown: false };
-  readonly monitorCalls: { method: string; args: unknown }[] = [];
 
   constructor(
     private readonly channels: MethodChannels,
     startedBy: { link: string | null; quickAction: string | null },
   ) {
-    this.pendingLink = startedBy.link;
-    this.pendingAction = startedBy.quickAction;
-    const once = <T>(take: () => T | null, clear: () => void) => {
-      const value = take();
-      clear();
-      return value;
-    };
+    let { link, quickAction } = startedBy;
     channels.provide("com.kestrova.app/deep_link", {
-      getPendingDeepLink: () =>
-        once(
-          () => this.pendingLink,
-          () => (this.pendingLink = null),
-        ),
-      getPendingQuickAction: () =>
-        once(
-          () => this.pendingAction,
-          () => (this.pendingAction = null),
-        ),
+      getPendingDeepLink: () => {
+        const started = link;
+        link = null;
+        return started;
+      },
+      getPendingQuickAction: () => {
+        const started = quickAction;
+        quickAction = null;
+        return started;
+      },
     });
-    channels.provide("com.kestrova.app/volume_key_control", {
-      setConsumeSystemVolumeKeys: (keys: typeof this.consumedKeys) => void (this.consumedKeys = keys),
-    });
+    channels.provide("com.kestrova.app/volume_key_control", { setConsumeSystemVolumeKeys: () => null });
     channels.provideEvents("com.kestrova.app/volume_key_events", (send) => this.keys.add(send));
-    const record = (method: string) => (args: unknown) => void this.monitorCalls.push({ method, args });
     channels.provide("com.kestrova.app/monitor", {
-      initializeNativeSdks: record("initializeNativeSdks"),
-      updateUserId: record("updateUserId"),
-      clearUserId: record("clearUserId"),
+      initializeNativeSdks: () => null,
+      updateUserId: () => null,
+      clearUserId: () => null,
     });
     channels.provide("com.kestrova.app/accessibility_service", {
       isTalkBackEnabled: () => this.isReaderOn,

@@ -25,17 +25,22 @@ export class SimulatedLoginSdk {
     channels.provide("atauth_plugin", {
       init: ({ secretInfo }: { secretInfo: string }) => secretInfo !== "",
       login: () => this.login(),
-      quitLoginPage: () => this.leavePage?.(answers.cancel),
+      quitLoginPage: () => this.quit(),
     });
     channels.provideEvents("atauth_events", (send) => this.events.add(send));
   }
 
   private login() {
-    this.leavePage?.(answers.cancel);
+    this.quit();
     return new Promise<Answer>((resolve) => {
       this.leavePage = resolve;
-      setTimeout(() => this.act(resolve), 500);
+      setTimeout(() => this.leavePage === resolve && this.act(resolve), 500);
     });
+  }
+
+  private quit() {
+    this.leavePage?.(answers.cancel);
+    delete this.leavePage;
   }
 
   private act(answer: (answer: Answer) => void) {

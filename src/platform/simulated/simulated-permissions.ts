@@ -1,29 +1,35 @@
-import { Listeners } from "../listeners.ts";
 import type { Permissions, PermissionStatus, PermissionType } from "../permissions.ts";
+import type { Preferences } from "../preferences.ts";
+
+const storeKey = "simulated_phone_permissions";
 
 /** Says yes when asked, until the phone's owner decides otherwise. */
 export class SimulatedPermissions implements Permissions {
   private answers = new Map<PermissionType, PermissionStatus>();
-  private asked = new Set<PermissionType>();
-  readonly settingsOpened = new Listeners<void>();
+  private store: Preferences | undefined;
+
+  /** A phone that is started again knows what was answered. */
+  keepIn(store: Preferences) {
+    this.store = store;
+    this.answers = new Map(JSON.parse(String(store.get(storeKey) ?? "[]")) as [PermissionType, PermissionStatus][]);
+  }
 
   /** "denied" stays askable, and each request is refused. */
   set(type: PermissionType, status: PermissionStatus) {
     this.answers.set(type, status);
-    this.asked.add(type);
+    void this.store?.set(storeKey, JSON.stringify([...this.answers]));
   }
 
   async status(type: PermissionType) {
-    return this.asked.has(type) ? (this.answers.get(type) ?? "granted") : "denied";
+    return this.answers.get(type) ?? "denied";
   }
 
   async request(type: PermissionType) {
-    this.asked.add(type);
+    if (!this.answers.has(type)) this.set(type, "granted");
     return this.status(type);
   }
 
   async openSettings() {
-    this.settingsOpened.tell();
     return true;
   }
 }

@@ -1,7 +1,7 @@
 import type { BrowserPlatform } from "../browser/browser-platform.ts";
 import { BrowserCameras } from "../browser/camera/browser-cameras.ts";
-import { provideMapChannel, type Position } from "../browser/map-channel.ts";
-import { provideSystemSounds } from "../browser/system-sound-channel.ts";
+import { provideMapChannel, type Position } from "../browser/motion/map-channel.ts";
+import { provideSystemSounds } from "../browser/sound/system-sound-channel.ts";
 import { CapturedSound } from "../browser/microphone/captured-sound.ts";
 import type { PermissionStatus, PermissionType } from "../permissions.ts";
 import type { Platform } from "../platform.ts";
@@ -9,16 +9,17 @@ import type { PreferenceValue } from "../preferences.ts";
 import type { DeskTools } from "./desk-tools.ts";
 import type { PhoneOptions, SpeechEngineBehaviour } from "./phone-options.ts";
 import { SimulatedCamera } from "./simulated-camera.ts";
-import { SimulatedAudioSession } from "./simulated-audio-session.ts";
+import { SimulatedAudioSession } from "./sound/simulated-audio-session.ts";
 import { SimulatedHost } from "./simulated-host.ts";
 import { SimulatedLoginSdk, type LoginSdkBehaviour } from "./simulated-login-sdk.ts";
-import { SimulatedMicrophone, type MicrophoneSound } from "./simulated-microphone.ts";
+import { SimulatedMicrophone, type MicrophoneSound } from "./sound/simulated-microphone.ts";
 import { SimulatedMotionSensors, type Vector } from "./simulated-motion-sensors.ts";
 import { SimulatedNetwork } from "./simulated-network.ts";
 import { SimulatedPermissions } from "./simulated-permissions.ts";
 import { SimulatedPositioning } from "./simulated-positioning.ts";
-import { SimulatedSounds } from "./simulated-sounds.ts";
-import { SimulatedSpeechEngine } from "./simulated-speech-engine.ts";
+import { SimulatedShares } from "./simulated-shares.ts";
+import { SimulatedSounds } from "./sound/simulated-sounds.ts";
+import { SimulatedSpeechEngine } from "./sound/simulated-speech-engine.ts";
 import { SimulatedSystem } from "./simulated-system.ts";
 
 type SignedIn = { preferences: Record<string, PreferenceValue>; secrets: Record<string, string> };
@@ -47,6 +48,7 @@ export class SimulatedPhone {
   private readonly camera = new SimulatedCamera(this.permissions);
   private readonly network: SimulatedNetwork;
   private readonly system: SimulatedSystem;
+  private readonly shares: SimulatedShares;
 
   static async create(browser: BrowserPlatform, options: PhoneOptions) {
     // A phone that is started again finds its account again.
@@ -54,6 +56,7 @@ export class SimulatedPhone {
     const id = preferences.get("simulated_phone_id") ?? crypto.randomUUID();
     await preferences.set("simulated_phone_id", id);
     const phone = new SimulatedPhone(browser, options, String(id));
+    phone.permissions.keepIn(preferences);
     if (options.user) await phone.signIn(options.user);
     return phone;
   }
@@ -67,6 +70,7 @@ export class SimulatedPhone {
     this.sdkOfLogin = new SimulatedLoginSdk(channels, options.loginSdk);
     this.network = new SimulatedNetwork(options.isOnline, id);
     this.system = new SimulatedSystem();
+    this.shares = new SimulatedShares(browser.files);
     this.microphone = new SimulatedMicrophone(new CapturedSound(), this.permissions);
     provideMapChannel(channels, this.positioning.positions, this.positioning.headings);
     channels.provide("amap_native", {
@@ -85,6 +89,7 @@ export class SimulatedPhone {
       motionSensors: this.motion,
       audioSession: this.audioSession,
       soundEffects: this.soundEffects,
+      sharedMedia: this.shares,
       screenReader: {
         get isOn() {
           return host.isScreenReaderOn;
@@ -96,7 +101,9 @@ export class SimulatedPhone {
 
   /** Puts into the phone's stores what they would hold after the way in. */
   private async signIn(user: string) {
-    const response = await this.network.fetch(`/local/users/${encodeURIComponent(user)}`, { method: "POST" });
+    // Not over the phone's own network, which may be gone.
+    const headers = { "X-Phone": this.network.phoneId };
+    const response = await fetch(`/local/users/${encodeURIComponent(user)}`, { method: "POST", headers });
     if (!response.ok) throw new Error(`The local cloud service has no test account ${user}`);
     const { preferences, secrets } = (await response.json()) as SignedIn;
     const store = await this.platform.openPreferences();
@@ -158,10 +165,6 @@ export class SimulatedPhone {
     return this.microphone.isOn;
   }
 
-  get hasExited() {
-    return this.system.hasExited;
-  }
-
   get cameraFilm() {
     return this.camera.film;
   }
@@ -178,6 +181,8 @@ export class SimulatedPhone {
   toForeground = () => this.system.toForeground();
   setTextScale = (scale: number) => this.system.setTextScale(scale);
   openLink = (link: string) => this.host.openLink(link);
+  /** Another app hands a picture to this one. */
+  shareImage = (image: Blob) => this.shares.shareImage(image);
   openQuickAction: SimulatedHost["openQuickAction"] = (action) => this.host.openQuickAction(action);
   setPermission = (type: PermissionType, status: PermissionStatus) => {
     this.permissions.set(type, status);
@@ -193,7 +198,7 @@ export class SimulatedPhone {
   setHeadset = (isIn: boolean) => this.audioSession.setHeadset(isIn);
   /** A call or another app takes the sound (true) and gives it back (false). */
   interruptAudio = (begin: boolean) => {
-    if (begin) this.speech.interrupt();
+    this.speech.interrupt(begin);
     this.audioSession.interrupt(begin);
   };
   setOnline = (isOnline: boolean) => this.network.setOnline(isOnline);

@@ -2,7 +2,6 @@ import { BrowserSystem } from "../browser/browser-system.ts";
 import { Listeners } from "../listeners.ts";
 
 export class SimulatedSystem extends BrowserSystem {
-  hasExited = false;
   private scale?: number;
   private scaleChanges = new Listeners<void>();
 
@@ -33,7 +32,6 @@ export class SimulatedSystem extends BrowserSystem {
   }
 
   override async exit() {
-    this.hasExited = true;
     location.replace("/left.html");
   }
 }

@@ -43,7 +43,10 @@ export class VoiceInputController {
   /** What runs before each start, in this order. */
   readonly startHooks: (() => void | Promise<void>)[] = [];
   private currentState: VoiceInputState = "stop";
+  /** Stays until its last answer has come, which is after the state has become `stop`. */
   private input: VoiceInput | undefined;
+  /** Waits for the running one to stop. Only the newest does, and a stop withdraws it. */
+  private next: VoiceInput | undefined;
   private starting: Promise<void> | undefined;
   private stopping: Promise<void> | undefined;
 
@@ -61,17 +64,19 @@ export class VoiceInputController {
 
   /** Ends when the phone listens. A failure goes to the listener. */
   async startListening(listener: VoiceInputListener, config: VoiceInputConfig = pressConfig) {
-    // Others may have started while this one waited, so both are asked again.
-    while (this.stopping || this.currentState !== "stop") {
+    const input = (this.next = new VoiceInput(listener, config));
+    while (this.next === input && (this.stopping || this.currentState !== "stop")) {
       if (this.stopping) {
         print("语音输入正在停止中，等待完成");
         await this.stopping;
       } else {
         print("语音输入状态不为stop，先停止当前录音");
-        await this.stopListening(true);
+        await this.end(true);
       }
     }
-    const input = (this.input = new VoiceInput(listener, config));
+    if (this.next !== input) return listener.onVoiceInputDiscarded?.();
+    this.next = undefined;
+    this.input = input;
     this.setVoiceInputState("ready");
     this.starting = this.start(input);
     await this.starting;
@@ -81,8 +86,6 @@ export class VoiceInputController {
     const { recorder, speech, events } = this.neighbours;
     const isVad = input.config.mode === "vad";
     try {
-      await speech.stopAll();
-      await this.runStartHooks();
       input.endings.push(
         events.eventsOfType("technical", ({ name }) => {
           if (name === "app_lifecycle_resumed") input.isInBackground = false;
@@ -92,6 +95,8 @@ export class VoiceInputController {
           if (this.currentState !== "ready") void this.stopListening(true);
         }),
       );
+      await speech.stopAll();
+      await this.runStartHooks();
       if (isVad) {
         print("尝试启动 VAD 模式录音");
         input.endings.push(recorder.vadEvents((event) => this.handleVadEvent(input, event)));
@@ -107,6 +112,7 @@ export class VoiceInputController {
       if (input.isInBackground) void this.stopListening(true);
     } catch (error) {
       this.endInput(input);
+      this.input = undefined;
       const detail = `${isVad ? "VAD 录音启动异常" : "录音启动异常"}: ${printed(error)}`;
       const failure = makeServiceException("语音识别失败", { code: "ASR_RECORDER_ERROR", detail, underlying: error });
       if (input.isDiscarded) input.listener.onVoiceInputDiscarded?.();
@@ -157,12 +163,17 @@ export class VoiceInputController {
     if (mode !== "vad" || wait === undefined) return;
     input.timer = setTimeout(() => {
       print(`VAD: 无语音超时 (${wait}ms, postSpeech=${isAfterSpeech})`);
-      void this.stopListening(false);
+      void this.end(false);
     }, wait);
   }
 
   /** Ends when the input is over and its files are gone. A second stop joins the first; discarding wins. */
   async stopListening(discard = false) {
+    this.next = undefined;
+    await this.end(discard);
+  }
+
+  private async end(discard: boolean) {
     if (discard) this.input?.discard();
     this.stopping ??= this.stop().finally(() => (this.stopping = undefined));
     await this.stopping;
@@ -173,7 +184,11 @@ export class VoiceInputController {
     const { input } = this;
     if (!input) return;
     clearTimeout(input.timer);
-    await (input.config.mode === "vad" ? this.finishVadRecording(input) : this.finishPressRecording(input));
+    try {
+      await (input.config.mode === "vad" ? this.finishVadRecording(input) : this.finishPressRecording(input));
+    } finally {
+      this.input = undefined;
+    }
   }
 
   /** The microphone goes off first; the last utterance still comes while the recorder stops. */
@@ -232,9 +247,7 @@ export class VoiceInputController {
   private endInput(input: VoiceInput) {
     clearTimeout(input.timer);
     for (const end of input.endings.splice(0)) end();
-    if (this.input !== input) return;
     this.setVoiceInputState("stop");
-    this.input = undefined;
   }
 }
 

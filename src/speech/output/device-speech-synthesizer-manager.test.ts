@@ -54,6 +54,12 @@ const appActions: Record<string, (speech: Speech, one: { stopAndClearQueue(): un
     await seconds(3);
     phone.interruptAudio(false);
   },
+  "takes a call whose end nobody tells": async ({ phone }) => {
+    phone.interruptAudio(true);
+    await seconds(3);
+    phone.toBackground();
+    phone.toForeground();
+  },
 };
 const engines: (SpeechEngineBehaviour | "throws" | "never answers")[] = [
   "works",
@@ -186,20 +192,23 @@ test("a short text without an end is given up after 12 s, a page is heard out", 
   expect(textsIn("done")).toEqual(["下一句", page, "排在后面"]);
 });
 
-test("after a call the queue goes on, and what was begun since is not cut off", async () => {
+test.each<[string, (phone: Speech["phone"]) => void]>([
+  ["its end is told, even twice", (phone) => void [1, 2].forEach(() => phone.interruptAudio(false))],
+  ["the app comes back to the foreground", (phone) => (phone.toBackground(), phone.toForeground())],
+])("a call is not talked into; when %s, the cut sentence comes again, and then the rest", async (_, endCall) => {
   const synthesizer = speech.manager.createSynthesizer();
-  synthesizer.speakText("来电前的话");
+  synthesizer.speakText("被打断的话");
+  synthesizer.speakText("其余的话");
   await seconds(0.5);
   speech.phone.interruptAudio(true);
-  synthesizer.speakText("来电后的话");
-  await seconds(5);
-  expect(spokenTexts()).toEqual(["来电前的话"]);
-  speech.phone.interruptAudio(false);
-  await seconds(0.5);
-  expect(textsIn("speaking")).toEqual(["来电后的话"]);
-  speech.phone.interruptAudio(false);
-  await seconds(5);
-  expect(textsIn("done")).toEqual(["来电后的话"]);
+  await seconds(60);
+  synthesizer.speakText("通话中的回答");
+  synthesizer.enqueuePlayItem(speechUtterance("要紧的话", { priority: "high" }));
+  await seconds(60);
+  expect(spokenTexts()).toEqual(["被打断的话"]);
+  endCall(speech.phone);
+  await seconds(20);
+  expect(textsIn("done")).toEqual(["要紧的话", "被打断的话", "其余的话", "通话中的回答"]);
 });
 
 test("only digits in long rows are read one by one", async () => {

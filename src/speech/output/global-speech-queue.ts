@@ -39,6 +39,13 @@ export class GlobalSpeechQueue {
     return this.items.shift();
   }
 
+  /** An item that was taken and not heard out comes first again, but for what outranks it. */
+  putBack(item: GlobalQueueItem) {
+    const rank = Math.max(rankOf(item), priorityRanks.normal);
+    const place = this.items.findIndex((other) => rankOf(other) <= rank);
+    this.items.splice(place < 0 ? this.items.length : place, 0, item);
+  }
+
   remove(isUnwanted: (item: GlobalQueueItem) => boolean = () => true): GlobalQueueItem[] {
     const removed: GlobalQueueItem[] = [];
     const kept: GlobalQueueItem[] = [];

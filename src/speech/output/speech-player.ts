@@ -31,6 +31,8 @@ const settleTime = 100;
 /** An engine that gives no sign of life for so long is stuck; long texts get more, by their length. */
 const shortTextLimit = 12_000;
 const slowestCharacter = 400;
+/** A call whose end nobody has told counts as over by then. */
+const longestInterruption = 600_000;
 
 /** Speaks what is queued, one by one. Each item learns of its end exactly once, whatever the engine does. */
 export class SpeechPlayer {
@@ -44,7 +46,10 @@ export class SpeechPlayer {
   /** While somebody holds the queue nothing new is spoken. */
   private holds = 0;
   private awaitedEnd?: { id: string; heard: () => void };
+  /** Set while a call or another app has the sound. */
   private interruptedAt?: number | undefined;
+  /** An engine that was interrupted may stay silent until it is reset. */
+  private needsReset = false;
 
   constructor(
     channels: Channels,
@@ -119,8 +124,12 @@ export class SpeechPlayer {
     );
   }
 
+  private get isInterrupted() {
+    return this.interruptedAt !== undefined && performance.now() < this.interruptedAt + longestInterruption;
+  }
+
   private playNext() {
-    if (this.current || this.holds > 0) return;
+    if (this.current || this.holds > 0 || this.isInterrupted) return;
     const item = this.queue.take();
     if (!item) {
       print("TTSManager 全局队列为空，播放结束");
@@ -147,10 +156,10 @@ export class SpeechPlayer {
     const { text } = playback.item.utterance;
     try {
       if (!this.keeper.isInitialized()) await this.keeper.initialize();
-      if (this.interruptedAt !== undefined && this.current === playback) {
+      if (this.needsReset && this.current === playback) {
         print("TTSManager: 检测到音频中断标记，重置原生合成器");
+        this.needsReset = false;
         await this.resetEngine();
-        this.interruptedAt = undefined;
       }
       if (this.current !== playback) {
         print(() => `TTSManager: 当前项已变更，放弃播放: ${text}`);
@@ -194,19 +203,25 @@ export class SpeechPlayer {
   private silence(end: UtteranceEnd, others: readonly GlobalQueueItem[] = []): Promise<{ error: unknown } | undefined> {
     const playback = this.forgetCurrent();
     return this.whileHeld(async () => {
-      const heard = Promise.withResolvers<void>();
-      if (playback) this.awaitedEnd = { id: playback.id, heard: heard.resolve };
-      const failure = await Promise.race([
-        Promise.all([this.plugin.stop(), heard.promise]),
-        new Promise((resolve) => setTimeout(resolve, settleTime)),
-      ]).then(
-        () => undefined,
-        (error: unknown) => ({ error }),
-      );
-      if (failure) print(() => `TTSManager 停止播放失败: ${printed(failure.error)}`);
+      const failure = await this.stopEngine(playback);
       tellEnd(playback ? [playback.item, ...others] : others, end);
       return failure;
     });
+  }
+
+  /** Ends when the engine has reported the end, or has had the time to. */
+  private async stopEngine(playback: Playback | undefined) {
+    const heard = Promise.withResolvers<void>();
+    if (playback) this.awaitedEnd = { id: playback.id, heard: heard.resolve };
+    const failure = await Promise.race([
+      Promise.all([this.plugin.stop(), heard.promise]),
+      new Promise((resolve) => setTimeout(resolve, settleTime)),
+    ]).then(
+      () => undefined,
+      (error: unknown) => ({ error }),
+    );
+    if (failure) print(() => `TTSManager 停止播放失败: ${printed(failure.error)}`);
+    return failure;
   }
 
   /** Nothing new is spoken while this work runs. */
@@ -299,36 +314,38 @@ export class SpeechPlayer {
 
   // Calls and the background
 
+  /** Nothing is said into a call. What it cuts off is said again afterwards, from its beginning. */
   interruptionBegan() {
     this.interruptedAt = performance.now();
+    this.needsReset = true;
+    const playback = this.forgetCurrent();
+    if (!playback) return;
+    this.queue.putBack(playback.item);
+    void this.whileHeld(() => this.stopEngine(playback));
   }
 
-  /** An engine that the interruption has silenced never reports an end. */
   interruptionEnded() {
-    const { interruptedAt, current } = this;
+    if (this.interruptedAt === undefined) return;
     this.interruptedAt = undefined;
-    if (!current || interruptedAt === undefined || current.lastSign > interruptedAt) return;
-    print("TTSManager: 中断结束但队列卡死，重置合成器并推进队列");
-    void this.silenceAndReset("dropped");
+    if (this.queue.length > 0) print("TTSManager: 中断结束但队列卡死，重置合成器并推进队列");
+    this.playNext();
   }
 
   async resumed() {
     const { current } = this;
     print(() => `TTSManager: 应用切回前台，检查音频会话 (audioInterrupted=${this.interruptedAt !== undefined})`);
+    // Some phones never tell the end of a call.
+    this.interruptedAt = undefined;
     if (current) {
       print(() => `TTSManager: 检测到残留播放状态 (isPlaying=true, currentItem=${current.item.utterance.text})，重置`);
       print("TTSManager: 重置原生 AVSpeechSynthesizer");
-      await this.silenceAndReset("stoppedWithAll", this.queue.remove());
+      await this.whileHeld(async () => {
+        await this.silence("stoppedWithAll", this.queue.remove());
+        await this.resetEngine();
+      });
     }
     if (this.queue.length > 0) print(() => `TTSManager: 恢复后队列中有 ${this.queue.length} 项待播放`);
     this.playNext();
-  }
-
-  private silenceAndReset(end: UtteranceEnd, others: readonly GlobalQueueItem[] = []) {
-    return this.whileHeld(async () => {
-      await this.silence(end, others);
-      await this.resetEngine();
-    });
   }
 }
 

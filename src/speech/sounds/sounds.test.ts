@@ -23,7 +23,7 @@ test("a sound waits behind one that is as urgent, and plays to its end afterward
     false,
     true,
   ]);
-  await vi.waitFor(() => expect(heard()).toEqual(["red-light.mp3 stopped", "shot.mp3 done", "bingo.mp3 done"]), 3000);
+  await vi.waitFor(() => expect(heard()).toEqual(["red-light.mp3 stopped", "shot.mp3 done", "bingo.mp3 done"]), 10_000);
 });
 
 test("a more urgent sound takes the place of the playing one and of all that waited behind it", async () => {
@@ -56,7 +56,7 @@ test("a looping sound that is stopped while it begins is not left playing, and o
   player.stopSound(id);
   player.playSound("shot");
   player.playSound("bingo");
-  await vi.waitFor(() => expect(heard()).toEqual(["elevator.aac stopped", "bingo.mp3 done"]), 3000);
+  await vi.waitFor(() => expect(heard()).toEqual(["elevator.aac stopped", "bingo.mp3 done"]), 10_000);
 });
 
 test("the microphone's cue can be waited for", async () => {

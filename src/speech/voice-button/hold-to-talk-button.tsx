@@ -8,14 +8,17 @@ type HoldToTalkButtonProps = {
   onEnd: (isCancelled: boolean) => void;
 };
 
+type Finger = { pointerId: number; x: number; y: number };
+
 /** Farther away than this, in CSS pixels, letting go cancels. */
 const cancelDistance = 50;
 
 /** Talks as long as it is held. A sliding finger must not end the press, so it has pointer handlers of its own. */
 export function HoldToTalkButton({ label, onStart, onEnd }: HoldToTalkButtonProps) {
-  const start = useRef<{ x: number; y: number } | "key">(undefined);
+  const start = useRef<Finger | "key">(undefined);
 
-  const begin = (from: { x: number; y: number } | "key") => {
+  const begin = (from: Finger | "key") => {
+    if (start.current) return;
     start.current = from;
     onStart();
   };
@@ -24,6 +27,9 @@ export function HoldToTalkButton({ label, onStart, onEnd }: HoldToTalkButtonProp
     start.current = undefined;
     onEnd(isCancelled);
   };
+  /** Where the finger went down that holds the button; a second finger does not count. */
+  const startOf = ({ pointerId }: PointerEvent) =>
+    typeof start.current === "object" && start.current.pointerId === pointerId ? start.current : undefined;
   const isTalkKey = ({ key, repeat }: KeyboardEvent) => !repeat && (key === " " || key === "Enter");
 
   return (
@@ -32,14 +38,13 @@ export function HoldToTalkButton({ label, onStart, onEnd }: HoldToTalkButtonProp
       className={styles["button"]}
       onPointerDown={(event: PointerEvent<HTMLButtonElement>) => {
         event.currentTarget.setPointerCapture(event.pointerId);
-        begin({ x: event.clientX, y: event.clientY });
+        begin({ pointerId: event.pointerId, x: event.clientX, y: event.clientY });
       }}
-      onPointerUp={({ clientX, clientY }) => {
-        if (typeof start.current !== "object") return;
-        const { x, y } = start.current;
-        end(Math.hypot(clientX - x, clientY - y) > cancelDistance);
+      onPointerUp={(event) => {
+        const from = startOf(event);
+        if (from) end(Math.hypot(event.clientX - from.x, event.clientY - from.y) > cancelDistance);
       }}
-      onPointerCancel={() => end(true)}
+      onPointerCancel={(event) => startOf(event) && end(true)}
       onKeyDown={(event) => isTalkKey(event) && begin("key")}
       onKeyUp={(event) => isTalkKey(event) && end(false)}
       onBlur={() => start.current === "key" && end(true)}

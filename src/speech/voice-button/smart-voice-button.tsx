@@ -37,7 +37,8 @@ export function SmartVoiceButton({ service, ...callbacks }: SmartVoiceButtonProp
     if (service.state === "listening") return service.stopVoiceInteraction();
     if (service.state !== "idle") return log("onTap 被忽略，正在处理中");
     const status = await permissions.request("microphone");
-    if (!isShown.current) return;
+    // A second quick tap has asked, too.
+    if (!isShown.current || service.state !== "idle") return;
     if (status === "granted") return service.startVoiceInteraction();
     log(`麦克风权限未授予 (status=${status})`);
     callbacks.onMicPermissionMissing();

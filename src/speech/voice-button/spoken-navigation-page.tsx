@@ -12,6 +12,8 @@ import { SmartVoiceButton } from "./smart-voice-button.tsx";
 import styles from "./spoken-navigation-page.module.css";
 import type { VoiceInteractionService } from "./voice-interaction-service.ts";
 
+const missingMicrophone = { permission: "麦克风", action: "听您说话" };
+
 type SpokenNavigationPageProps = { createVoiceInteraction: () => VoiceInteractionService; speech: UserSpeech };
 
 /** Takes a spoken request and says what was heard and what it means. */
@@ -29,6 +31,10 @@ export function SpokenNavigationPage({ createVoiceInteraction, speech }: SpokenN
     const description = describeVoiceIntent({ type: action === "executeSearch" ? "search" : "navigate", params });
     setUnderstood(description);
     void speech.speakText(description);
+  };
+  const tellMicMissing = () => {
+    setMicMissing(true);
+    void speech.speakText(translateKey("A00211", missingMicrophone));
   };
   const startHolding = () => {
     setMicMissing(false);
@@ -52,14 +58,14 @@ export function SpokenNavigationPage({ createVoiceInteraction, speech }: SpokenN
             setUnderstood("");
           }}
           onActionResult={nameIntent}
-          onMicPermissionMissing={() => setMicMissing(true)}
+          onMicPermissionMissing={tellMicMissing}
         />
         <HoldToTalkButton
           label={translateKey("A00068")}
           onStart={startHolding}
           onEnd={(isCancelled) => void endHolding(isCancelled)}
         />
-        {isMicMissing && <PermissionPrompt permission="麦克风" action="听您说话" />}
+        {isMicMissing && <PermissionPrompt {...missingMicrophone} />}
         {heard && <p>听到：{heard}</p>}
         {understood && <p>理解为：{understood}</p>}
       </div>

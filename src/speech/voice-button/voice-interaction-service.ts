@@ -85,13 +85,15 @@ export class VoiceInteractionService implements VoiceInputListener {
     if (this.isDisposed) return;
     const { input, voice, vibration, sounds } = this.neighbours;
     const request = ++this.request;
+    const isInputRunning = this.isInputStarted;
+    // A stop that comes while this waits is meant for the new request.
+    this.isInputStarted = false;
     if (this.currentState !== "idle") {
       log(() => `当前状态为 ${this.currentState}，先停止`);
-      if (this.isInputStarted) await input.stopListening(true);
+      if (isInputRunning) await input.stopListening(true);
       if (request !== this.request) return;
     }
     this.isStoppedByTap = false;
-    this.isInputStarted = false;
     this.text = "";
     this.setState("listening");
     await voice.stopNavigationSpeech();
@@ -152,6 +154,7 @@ export class VoiceInteractionService implements VoiceInputListener {
   }
 
   onRecognitionCompleted() {
+    this.isInputStarted = false;
     void this.submitVoiceInput();
   }
 
@@ -176,6 +179,7 @@ export class VoiceInteractionService implements VoiceInputListener {
 
   async onFinalRecording(path: string) {
     const { recognition, sounds } = this.neighbours;
+    const { request } = this;
     log(() => `收到最终录音文件 -> ${path}`);
     void (this.isStoppedByTap ? sounds.playMicOff() : sounds.playVadSpeechEnd());
     this.setState("recognizing");
@@ -187,7 +191,7 @@ export class VoiceInteractionService implements VoiceInputListener {
       );
       if (isWanted()) await this.handleResponse(text.trim(), intent, isWanted);
     });
-    this.isInputStarted = false;
+    if (request === this.request) this.isInputStarted = false;
   }
 
   /** Sends the text gathered so far as if it had just been said. */

@@ -1,14 +1,18 @@
 import { useEffect, type RefObject } from "react";
 import { requestAccessibilityFocus } from "./use-accessibility-focus.ts";
 
-/** When a change takes away the control that had the focus, the screen reader goes on from `target`. */
-export function useFocusRescue(target: RefObject<HTMLElement | null>, change: unknown) {
+/**
+ * When a change takes away the control that had the focus, the screen reader goes on from `target`. `rest` is what the
+ * page shows now; `undefined` while something is under way, for the target may not yet say what comes of it.
+ */
+export function useFocusRescue(target: RefObject<HTMLElement | null>, rest: string | undefined) {
   useEffect(() => {
+    if (rest === undefined) return;
     // A control that has just gone or been disabled loses the focus with the next frame.
     const frame = requestAnimationFrame(() => {
       const focused = document.activeElement;
       if (!focused || focused === document.body) requestAccessibilityFocus(target.current);
     });
     return () => cancelAnimationFrame(frame);
-  }, [change, target]);
+  }, [rest, target]);
 }

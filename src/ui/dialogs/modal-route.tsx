@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { useEffect, useRef, type ReactNode, type RefObject } from "react";
 import { Dialog, Modal, ModalOverlay } from "react-aria-components";
 import { VisuallyHiddenButton } from "./visually-hidden-button.tsx";
 import styles from "./modal-route.module.css";
@@ -25,6 +25,7 @@ export function ModalRoute({
   role,
   children,
 }: ModalRouteProps) {
+  const dialog = useRef<HTMLElement>(null);
   return (
     <ModalOverlay
       isOpen
@@ -34,11 +35,28 @@ export function ModalRoute({
       className={`${styles["barrier"]} ${styles[look]}`}
     >
       <Modal className={styles["window"]!}>
-        <Dialog className={styles["dialog"]!} {...(label && { "aria-label": label })} {...(role && { role })}>
+        <Dialog
+          ref={dialog}
+          className={styles["dialog"]!}
+          {...(label && { "aria-label": label })}
+          {...(role && { role })}
+        >
           {children}
           {isDismissable && <VisuallyHiddenButton label={closingLabel} onPress={onClose} />}
+          <FirstFocus dialog={dialog} />
         </Dialog>
       </Modal>
     </ModalOverlay>
   );
+}
+
+/**
+ * Stands last in a dialog, so that what wants the focus has it by then. A dialog that has to focus itself does so twice,
+ * half a second apart, and its title would be read twice.
+ */
+function FirstFocus({ dialog }: { dialog: RefObject<HTMLElement | null> }) {
+  useEffect(() => {
+    if (!dialog.current?.contains(document.activeElement)) dialog.current?.focus();
+  }, [dialog]);
+  return null;
 }

@@ -31,5 +31,5 @@ export function usePage(): StackEntry {
   return page;
 }
 
-/** `isOnTop` for the page itself, whatever dialogs stand over it. */
+/** What a page or a dialog was opened with, and its way to close itself. */
 export type PageProps<Args = undefined, Result = void> = { args: Args; close: (result?: Result) => void };

@@ -73,7 +73,7 @@ function StackDialog({ entry }: { entry: StackEntry }) {
   );
 }
 
-/** Puts the focus back where it was when the page over this one has gone. */
+/** Puts the focus back where it was when the page over this one has gone, or else on the title. */
 function useFocusKept(element: React.RefObject<HTMLElement | null>, isCovered: boolean) {
   const kept = useRef<Element>(null);
   useEffect(() => {
@@ -84,9 +84,15 @@ function useFocusKept(element: React.RefObject<HTMLElement | null>, isCovered: b
   }, [element]);
   const wasCovered = useRef(false);
   useEffect(() => {
-    if (wasCovered.current && !isCovered && kept.current instanceof HTMLElement && kept.current.isConnected) {
-      kept.current.focus({ preventScroll: true });
+    if (wasCovered.current && !isCovered) {
+      const isThere = kept.current instanceof HTMLElement && kept.current.isConnected;
+      const next = isThere ? (kept.current as HTMLElement) : titleOf(element.current);
+      next?.focus({ preventScroll: true });
     }
     wasCovered.current = isCovered;
   }, [isCovered]);
 }
+
+/** The title on which the screen reader may begin: not that of a tab that lies behind. */
+const titleOf = (page: HTMLElement | null) =>
+  [...(page?.querySelectorAll<HTMLElement>("h1[tabindex]") ?? [])].find((title) => !title.closest("[inert]"));

@@ -20,6 +20,10 @@ test("one node goes through the choices and round, and a tap only opens the list
   const choice = page.getByRole("slider", { name: "楼层" });
   await choice.click();
   expect(onPress).toHaveBeenCalledOnce();
+  const { x, y } = choice.element().getBoundingClientRect();
+  const finger = { pointerType: "touch", bubbles: true, clientX: x + 5, clientY: y + 5 };
+  choice.element().dispatchEvent(new PointerEvent("pointerup", finger)); // no click follows
+  expect(onPress).toHaveBeenCalledTimes(2);
   await expect.element(choice).toHaveAttribute("aria-valuetext", "一楼");
   choice.element().focus();
   for (const floor of ["三楼", "二楼", "一楼", "三楼"]) {

@@ -43,7 +43,11 @@ export function CyclingChoice({ label, options, selectedIndex, onSelect, onPress
         value={position}
         onChange={(event) => step(event.target.valueAsNumber)}
         onPointerDown={() => (isTouched.current = true)}
-        onPointerUp={() => (isTouched.current = false)}
+        onPointerUp={({ pointerType, clientX, clientY, currentTarget }) => {
+          isTouched.current = false;
+          // A range keeps the touches of a finger to itself: no click follows them.
+          if (pointerType !== "mouse" && document.elementFromPoint(clientX, clientY) === currentTarget) onPress?.();
+        }}
         onPointerCancel={() => (isTouched.current = false)}
         onMouseDown={(event) => event.preventDefault()}
         onClick={onPress}

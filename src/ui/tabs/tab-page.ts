@@ -30,8 +30,8 @@ export type TabPageHandlers = {
    * the user hears when it can't be had.
    */
   readonly openRoute?: (target: AppRouteTarget) => string | void;
-  /** The event "intent" of an action without a route of its own, such as a search for a way. */
-  readonly handleIntent?: (intent: DomainEvent) => void;
+  /** The event "intent" of an action without a route of its own, such as a search for a way. Answers as `openRoute` does. */
+  readonly handleIntent?: (intent: DomainEvent) => string | void;
 };
 
 /** The navigation tab's second place: one page over the first, such as a journey under way. */

@@ -46,7 +46,6 @@ export class CameraController {
   opening: Promise<void> = Promise.resolve();
   private isDisposed = false;
   private stopFrames?: (() => void) | undefined;
-  private previewAspectRatio?: number | undefined;
 
   constructor(
     private readonly cameras: Cameras,
@@ -63,9 +62,6 @@ export class CameraController {
   }
   get deviceOrientation(): DeviceOrientation {
     return this.opened?.deviceOrientation ?? "portraitUp";
-  }
-  get hasTorch() {
-    return this.opened?.hasTorch ?? false;
   }
   /** Another one after each change of the lens. */
   get preview(): Pick<OpenCamera, "showIn"> | undefined {
@@ -102,7 +98,6 @@ export class CameraController {
     this.stopImageStream();
     const camera = this.opened;
     this.opened = undefined;
-    this.previewAspectRatio = undefined;
     await camera?.close();
   }
 
@@ -227,9 +222,8 @@ export class CameraController {
     }
     this.isTakingPicture = true;
     try {
-      this.previewAspectRatio ??= previewSize && previewSize.width / previewSize.height;
       const photo: PhotoArguments = {
-        previewAspectRatio: this.previewAspectRatio ?? null,
+        previewAspectRatio: previewSize ? previewSize.width / previewSize.height : null,
         quality: wanted.quality ?? usualPhotoQuality,
         maxWidth: wanted.maxWidth ?? null,
         maxHeight: wanted.maxHeight ?? null,

@@ -129,6 +129,28 @@ test("a lost camera comes back for a picture that nobody takes frames of", async
   expect(hardware.mostLit).toBe(1);
 });
 
+test("a camera that another app holds at first comes by itself", async () => {
+  const { camera, hardware } = createTestCamera();
+  hardware.refusals = 2;
+  const opening = expect(camera.initializeCamera()).rejects.toThrow("refused");
+  await vi.advanceTimersByTimeAsync(10);
+  await opening;
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(camera.isCameraReady).toBe(true);
+  expect(hardware.mostLit).toBe(1);
+});
+
+test("whoever listens while a person is still being asked for the camera gets frames as soon as it opens", async () => {
+  const { camera, hardware } = createTestCamera();
+  hardware.hold();
+  ignore(camera.initializeCamera());
+  camera.addImageStreamListener(() => {});
+  await vi.advanceTimersByTimeAsync(5000);
+  hardware.letAllThrough();
+  await vi.advanceTimersByTimeAsync(500);
+  expect(hardware).toMatchObject({ streams: 1, openings: 1 });
+});
+
 test("a person who refuses the camera is not asked again and again", async () => {
   const { camera, hardware } = createTestCamera();
   hardware.refusals = 1000;

@@ -10,19 +10,19 @@ import { ImageStreamHub, type CameraCare } from "./frames/image-stream-hub.ts";
 
 const longestPause = 8000;
 
+const isRefusal = (error: unknown) => error instanceof PlatformError && error.code === cameraAccessDenied;
+
 /**
  * Opens and closes the camera as it was asked for last. A pause, the background and a repair may come at any moment of an
  * opening: each closing calls off what was under way, and whoever waited sees it by `closings`.
  */
 export class CameraLifecycle implements CameraCare {
   readonly stream: ImageStreamHub;
-  isResetting = false;
   private asked?: "open" | "paused" | undefined;
   private inBackground = false;
   private wasActiveBeforeBackground = false;
   private isDisposed = false;
-  private foregroundResetRunning = false;
-  private isHealing = false;
+  private isRepairing = false;
   private failures = 0;
   private foregroundTimer?: ReturnType<typeof setTimeout> | undefined;
   private healTimer?: ReturnType<typeof setTimeout> | undefined;
@@ -49,13 +49,18 @@ export class CameraLifecycle implements CameraCare {
       this.wasActiveBeforeBackground = true;
       return;
     }
+    clearTimeout(this.healTimer);
     try {
       await this.camera.open();
     } catch (error) {
-      if (this.asked === "open") this.asked = asked;
+      // Who refuses the camera is not asked again when the app comes back.
+      if (isRefusal(error) && this.asked === "open") this.asked = asked;
+      this.healLater(error);
       throw error;
     }
-    if (this.camera.isInitialized && !this.isHealing && !this.foregroundResetRunning) this.backInUse();
+    if (!this.camera.isInitialized) return;
+    this.backInUse();
+    this.restartStream("重新启动ImageStream");
   }
 
   private backInUse() {
@@ -88,7 +93,7 @@ export class CameraLifecycle implements CameraCare {
   private close() {
     clearTimeout(this.foregroundTimer);
     clearTimeout(this.healTimer);
-    this.isHealing = this.foregroundResetRunning = false;
+    this.isRepairing = false;
     this.stream.stop();
     const closed = this.camera.close();
     this.markPaused();
@@ -101,6 +106,7 @@ export class CameraLifecycle implements CameraCare {
     this.asked = "open";
     this.wasActiveBeforeBackground = this.inBackground;
     const { closings } = this.camera;
+    clearTimeout(this.healTimer);
     try {
       if (this.mayOpen) await this.camera.open();
       if (!this.camera.isInitialized) {
@@ -121,7 +127,7 @@ export class CameraLifecycle implements CameraCare {
   }
 
   private restartStream(line: string) {
-    if (!this.stream.hasListeners || this.stream.isActive) return;
+    if (!this.stream.hasListeners || this.stream.isRunning) return;
     log(line);
     void this.stream.start();
   }
@@ -176,10 +182,8 @@ export class CameraLifecycle implements CameraCare {
 
   private async resetForForeground() {
     log("后台返回前台专用重置");
-    this.isResetting = true;
     log("设置重置状态为 true");
     const isOurs = this.startRepair();
-    this.foregroundResetRunning = true;
     try {
       log("等待系统释放相机资源...");
       await delay(800);
@@ -204,8 +208,7 @@ export class CameraLifecycle implements CameraCare {
       logFailure("后台返回前台重置失败", error);
       if (isOurs()) this.healLater(error);
     } finally {
-      if (isOurs()) this.foregroundResetRunning = false;
-      this.isResetting = false;
+      if (isOurs()) this.isRepairing = false;
       log("重置状态已清除为 false");
     }
   }
@@ -213,17 +216,17 @@ export class CameraLifecycle implements CameraCare {
   /** Closes what there is. The answer tells whether nobody has closed the camera since. */
   private startRepair() {
     this.close().catch((error: unknown) => logFailure("清理旧控制器时出错", error));
+    this.isRepairing = true;
     const { closings } = this.camera;
     return () => closings === this.camera.closings;
   }
 
   /** One at a time, and only for a camera that may be open. */
   async selfHeal(reason: string) {
-    if (!this.mayOpen || this.isHealing || this.foregroundResetRunning) return;
+    if (!this.mayOpen || this.isRepairing) return;
     log(() => `${reason}，尝试重新启动`);
     log("强制重新初始化相机");
     const isOurs = this.startRepair();
-    this.isHealing = true;
     try {
       await delay(1500);
       if (!isOurs()) return;
@@ -239,13 +242,13 @@ export class CameraLifecycle implements CameraCare {
       logFailure("强制重新初始化失败", error);
       this.healLater(error);
     } finally {
-      if (isOurs()) this.isHealing = false;
+      if (isOurs()) this.isRepairing = false;
     }
   }
 
   healLater(error: unknown) {
     // Asking again and again for a permission would only annoy.
-    if (error instanceof PlatformError && error.code === cameraAccessDenied) return;
+    if (isRefusal(error)) return;
     const pause = Math.min(500 * 2 ** this.failures++, longestPause);
     clearTimeout(this.healTimer);
     this.healTimer = setTimeout(() => this.isWanted && void this.selfHeal("启动失败后重试"), pause);

@@ -57,19 +57,33 @@ test("a frame that was kept is still the same when others have come", async () =
   camera.dispose();
 });
 
-test("pulled away, the camera comes back by itself; hidden, its light stays out", async () => {
-  const { phone, camera } = await openedCamera("room");
+function trackOf(camera: CameraService) {
   const video = document.createElement("video");
-  const show = () => {
-    camera.controller!.preview!.showIn(video);
-    return (video.srcObject as MediaStream).getVideoTracks()[0]!;
-  };
-  const first = show();
+  camera.controller!.preview!.showIn(video);
+  return (video.srcObject as MediaStream).getVideoTracks()[0]!;
+}
+
+test("light and zoom that are changed at one moment both hold", async () => {
+  const { camera } = await openedCamera("room");
+  await Promise.all([camera.setFlashMode("torch"), camera.setZoomLevel(2)]);
+  expect(trackOf(camera).getSettings()).toMatchObject({ torch: true, zoom: 2 });
+  await Promise.all([camera.setFlashMode("off"), camera.setFlashMode("torch"), camera.setFlashMode("off")]);
+  expect(trackOf(camera).getSettings()).toMatchObject({ torch: false, zoom: 2 });
+  camera.dispose();
+});
+
+test("pulled away, the camera comes back by itself; hidden, its light stays out", { timeout: 40_000 }, async () => {
+  const { phone, camera } = await openedCamera("room");
+  const first = trackOf(camera);
   phone.unplugCamera(500);
+  const heard: CameraFrame["planes"][] = [];
+  camera.addImageStreamListener(({ planes }) => heard.push(planes));
   await expect.poll(() => camera.isCameraReady, { timeout: 2000 }).toBe(false);
   await expect.poll(() => camera.isCameraReady, { timeout: 8000 }).toBe(true);
-  const second = show();
+  const second = trackOf(camera);
   expect([first.readyState, second.readyState]).toEqual(["ended", "live"]);
+  await expect.poll(() => heard.length, { timeout: 20_000 }).toBeGreaterThan(1);
+  expect(new Set(heard).size).toBe(heard.length);
   phone.toBackground();
   expect(second.readyState).toBe("ended");
   expect(camera.controller).toBeUndefined();

@@ -43,9 +43,6 @@ export class CameraService {
   get isPaused() {
     return this.camera.isPaused;
   }
-  get isResetting() {
-    return this.lifecycle.isResetting;
-  }
   /** Which lens is really in use. */
   get lensDirection() {
     return this.camera.lensDirection;
@@ -174,9 +171,6 @@ export class CameraService {
   getMinZoomLevel = () => this.camera.zoom.getMinZoomLevel();
   getMaxZoomLevel = () => this.camera.zoom.getMaxZoomLevel();
 
-  get hasTorch() {
-    return this.camera.controller?.hasTorch ?? false;
-  }
   get appliedFlashMode() {
     return this.camera.flash.appliedFlashMode;
   }

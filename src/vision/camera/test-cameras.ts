@@ -97,7 +97,6 @@ export class TestCameras implements Cameras {
     return {
       previewSize: { width: 1920, height: 1080 },
       deviceOrientation: "portraitUp",
-      hasTorch: true,
       onLost: this.lost.add,
       showIn: () => () => {},
       zoomRange: () => this.answer(this.zoom),

@@ -3,7 +3,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { AppRouteDefinition, AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 
 /** The ways into what the recognition tab holds. */
-export const recognitionRoutes: readonly AppRouteDefinition[] = [
+const recognitionRoutes: readonly AppRouteDefinition[] = [
   {
     path: "recognition/imageRecognition",
     intentAlias: "capture_photo",

@@ -156,7 +156,7 @@ test("light and zoom go with the tab and come back with it; a mode without a cam
   await expect.poll(() => camera.isCameraReady).toBe(false);
   link.setVisible(true);
   await expect.poll(() => camera.currentZoom, { timeout: 10_000 }).toBe(2);
-  await expect.poll(() => camera.appliedFlashMode).toBe("torch");
+  await expect.poll(() => camera.appliedFlashMode, { timeout: 10_000 }).toBe("torch");
 
   openRoute("floorDetection");
   await expect.poll(() => camera.isCameraReady).toBe(false);

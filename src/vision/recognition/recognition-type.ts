@@ -10,7 +10,7 @@ export type RecognitionType =
   | "trafficLightDetection";
 
 /** What a page wants of the shared camera. */
-export type CameraRequirement = {
+type CameraRequirement = {
   /** Whether the user's choice of light holds on the page. */
   readonly showFlash: boolean;
   readonly allowCameraSwitch: boolean;
@@ -18,7 +18,7 @@ export type CameraRequirement = {
   readonly usesCamera: boolean;
 };
 
-export type RecognitionTypeInfo = {
+type RecognitionTypeInfo = {
   readonly type: RecognitionType;
   readonly titleKey: string;
   /** The key of the text that explains the page. */

@@ -23,13 +23,15 @@ const sdkAnswer = z.object({
   token: z.nullish(z.string()),
 });
 
-const sdkEvent = z.object({
-  event: z.string(),
-  data: z.catch(z.nullish(z.object({ code: z.nullish(z.string()), message: z.nullish(z.string()) })), undefined),
-});
+const sdkEvent = z.object({ event: z.string(), data: z.optional(z.unknown()) });
+const pageOperation = z.object({ code: z.nullish(z.string()), message: z.nullish(z.string()) });
 
 const loginAnswer = z.object({
-  data: z.object({ access_token: z.string(), expires_in: z.int(), user_info: z.record(z.string(), z.unknown()) }),
+  data: z.object({
+    access_token: z.string().check(z.minLength(1)),
+    expires_in: z.int(),
+    user_info: z.record(z.string(), z.unknown()),
+  }),
 });
 
 const refusal = z.object({ message: z.string() });
@@ -57,13 +59,13 @@ export class ATAuthProvider implements BaseAuthProvider {
   async initialize() {
     if (this.isSdkInitialized) return;
     print("🔄 ATAuthProvider: 开始初始化阿里云认证服务...");
-    this.endEvents?.();
-    this.endEvents = this.channels.listen(
-      sdkEvents,
-      (event) => void this.handleSdkEvent(event),
-      (error) => print(() => `⚠️ ATAuthProvider: EventChannel错误: ${printed(error)}`),
-    );
     try {
+      this.endEvents?.();
+      this.endEvents = this.channels.listen(
+        sdkEvents,
+        (event) => void this.handleSdkEvent(event),
+        (error) => print(() => `⚠️ ATAuthProvider: EventChannel错误: ${printed(error)}`),
+      );
       this.isSdkInitialized = (await this.channels.invoke(sdkChannel, "init", { secretInfo: this.sdkSecret })) === true;
     } catch (error) {
       print(() => `⚠️ ATAuthProvider: 初始化失败: ${printed(error)}`);
@@ -92,10 +94,13 @@ export class ATAuthProvider implements BaseAuthProvider {
     };
   }
 
-  /** Lets a new login begin while the SDK still owes the answer to an old one. */
+  /** Gives up the login under way: its page must not stay over the app, and a new login may begin. */
   resetLoginState() {
-    this.loginInProgress = false;
     print("🔄 ATAuthProvider: 重置登录状态");
+    if (!this.loginInProgress) return;
+    this.loginInProgress = false;
+    this.attempt++;
+    void this.quitLoginPage();
   }
 
   async login(): Promise<AuthResult> {
@@ -160,7 +165,6 @@ export class ATAuthProvider implements BaseAuthProvider {
       print("⚠️ ATAuthProvider: 事件格式错误");
       return;
     }
-    const { code, message } = event.data ?? {};
     switch (event.event) {
       case "privacyNotChecked":
         this.privacyCallback?.();
@@ -170,11 +174,13 @@ export class ATAuthProvider implements BaseAuthProvider {
       case "authPageShown":
         print(`📱 ATAuthProvider: ${event.event}`);
         return;
-      case "pageOperation":
+      case "pageOperation": {
+        const { code, message } = pageOperation.safeParse(event.data).data ?? {};
         print(() => `📱 ATAuthProvider: pageOperation ${printed(code)} ${printed(message)}`);
         await this.preferences.set("lock_auto_push_sms", false).catch((error: unknown) => print(() => printed(error)));
         if (code === "700002" && message === "点击了登录按钮") this.privacyCallback?.();
         return;
+      }
       default:
         print(`❓ ATAuthProvider: 未知事件: ${event.event}`);
     }

@@ -126,7 +126,8 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
   }
 
   private async logIn() {
-    await this.unlock("lock_auto_push_sms");
+    // Not waited for: a second quick press must find the dialog open.
+    void this.unlock("lock_auto_push_sms");
     if (!this.state.agreementAccepted) {
       if (!(await this.services.askForAgreement()) || this.closed) return;
       this.emit({ ...this.state, agreementAccepted: true });

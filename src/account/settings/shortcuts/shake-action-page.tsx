@@ -1,4 +1,3 @@
-import { useState } from "react";
 import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import { shakeActions, type ShakeActionSetting } from "../../../core/configuration/shortcut-config.ts";
 import { translateKey } from "../../../core/translations.ts";
@@ -11,7 +10,6 @@ type ShakeActionPageProps = PageProps<{ current: ShakeActionSetting }, ShakeActi
 
 export function ShakeActionPage({ args, close, config }: ShakeActionPageProps) {
   const { announcer } = useUi();
-  const [current] = useState(args.current);
   const choose = async (action: ShakeActionSetting) => {
     if (await storeShortcut(config, { globalShakeAction: action })) close(action);
     else announcer.announce(translateKey("A00130"));
@@ -19,7 +17,12 @@ export function ShakeActionPage({ args, close, config }: ShakeActionPageProps) {
   const title = translateKey("A00224");
   return (
     <ScreenFrame title={title}>
-      <OptionList label={title} options={shakeActions} selected={current} onChoose={(action) => void choose(action)} />
+      <OptionList
+        label={title}
+        options={shakeActions}
+        selected={args.current}
+        onChoose={(action) => void choose(action)}
+      />
     </ScreenFrame>
   );
 }

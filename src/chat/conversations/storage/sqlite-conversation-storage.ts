@@ -43,12 +43,17 @@ export class SqliteConversationStorage {
         sql: "INSERT OR IGNORE INTO t_conversations (id, title, created_at, updated_at, message_count) VALUES (?, ?, ?, ?, 0)",
         values: [id, conversationTitleFor(id), now, now],
       },
+      // Counted up, not anew: a reply is saved with each of its pieces.
+      {
+        sql: `UPDATE t_conversations SET updated_at = ?,
+          message_count = message_count + NOT EXISTS (SELECT 1 FROM t_messages WHERE id = ?) WHERE id = ?`,
+        values: [now, message.id, id],
+      },
       insertRow("INSERT OR REPLACE INTO t_messages", messageToRow(message, id)),
       { sql: "DELETE FROM t_message_parts WHERE message_id = ?", values: [message.id] },
       ...message.parts.map((part, index) =>
         insertRow("INSERT INTO t_message_parts", partToRow(message.id, index, part, this.documentsDirectory)),
       ),
-      countMessages(id),
     ]);
     if (conversationMade!.changes > 0) log(() => `SQLite创建对话: ${id}`);
   }
@@ -168,6 +173,7 @@ export class SqliteConversationStorage {
         },
         { sql: "SELECT id, conversation_id, sender_id FROM t_messages WHERE is_completed = 0" },
         { sql: "UPDATE t_messages SET is_completed = 1, updated_at = ? WHERE is_completed = 0", values: [Date.now()] },
+        { sql: `UPDATE t_conversations SET ${recount}` },
       ]);
       log(() => "外键约束已启用");
       const { rows } = unfinished!;
@@ -228,10 +234,11 @@ function insertRow(command: string, row: MessageRow | PartRow): Statement {
   };
 }
 
+const recount = "message_count = (SELECT COUNT(*) FROM t_messages WHERE conversation_id = t_conversations.id)";
+
 function countMessages(conversationId: string): Statement {
   return {
-    sql: `UPDATE t_conversations SET updated_at = ?,
-      message_count = (SELECT COUNT(*) FROM t_messages WHERE conversation_id = t_conversations.id) WHERE id = ?`,
+    sql: `UPDATE t_conversations SET updated_at = ?, ${recount} WHERE id = ?`,
     values: [Date.now(), conversationId],
   };
 }

@@ -26,6 +26,7 @@ const nanosecondsPerTimeUnit = 100_000;
 const firstPictureLimit = 8000;
 const photoLimit = 6000;
 const frameLimit = 2000;
+const settingLimit = 3000;
 
 const clamp = (value: number, { min, max }: CameraRange) => Math.min(Math.max(value, min), max);
 
@@ -36,8 +37,8 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
   private readonly track: MediaStreamVideoTrack;
   private readonly lost = new Listeners<void>();
   private readonly watch: ReturnType<typeof setInterval>;
-  /** All of them are sent each time: the track forgets what a call leaves out. */
   private settings: CameraSettings = {};
+  private lastChange: Promise<void> = Promise.resolve();
   private flashMode: FlashMode = "auto";
   private imageCapture?: ImageCapture;
 
@@ -72,10 +73,6 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     return { width: Math.max(width, height), height: Math.min(width, height) };
   }
 
-  get hasTorch() {
-    return this.capabilities.torch === true;
-  }
-
   private get capabilities(): MediaTrackCapabilities {
     return this.track.getCapabilities?.() ?? {};
   }
@@ -98,10 +95,16 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     stopTracks(this.stream);
   }
 
-  private async apply(change: CameraSettings) {
-    const settings = { ...this.settings, ...change };
-    await this.track.applyConstraints({ advanced: [settings] });
-    this.settings = settings;
+  /** One after another, and always all settings: the track forgets what a call leaves out. */
+  private apply(change: (settings: CameraSettings) => CameraSettings) {
+    const applied = this.lastChange.then(async () => {
+      const settings = change(this.settings);
+      if (settings === this.settings) return;
+      await withTimeLimit(this.track.applyConstraints({ advanced: [settings] }), settingLimit, "The camera's setting");
+      this.settings = settings;
+    });
+    this.lastChange = applied.catch(() => {});
+    return applied;
   }
 
   /** Webcams count from any number: their smallest zoom is the ordinary picture. */
@@ -116,7 +119,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
 
   async setZoomLevel(level: number) {
     const { zoom } = this.capabilities;
-    if (zoom) await this.apply({ zoom: clamp(level * this.zoomUnit, zoom) });
+    if (zoom) await this.apply((settings) => ({ ...settings, zoom: clamp(level * this.zoomUnit, zoom) }));
   }
 
   async exposureOffsetRange() {
@@ -128,24 +131,24 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     if (!range) throw new PlatformError("setExposureOffsetFailed", "This camera has no exposure compensation");
     const step = range.step || 1;
     const exposureCompensation = clamp(Math.round(offset / step) * step, range);
-    await this.apply({ exposureCompensation });
+    await this.apply((settings) => ({ ...settings, exposureCompensation }));
     return exposureCompensation;
   }
 
   async setAutoExposure() {
-    delete this.settings.iso;
-    delete this.settings.exposureTime;
-    if (this.capabilities.exposureMode?.includes("continuous")) await this.apply({ exposureMode: "continuous" });
+    if (!this.capabilities.exposureMode?.includes("continuous")) return;
+    await this.apply(({ iso: _iso, exposureTime: _time, ...others }) => ({ ...others, exposureMode: "continuous" }));
   }
 
   async setAutoFocus() {
-    if (this.capabilities.focusMode?.includes("continuous")) await this.apply({ focusMode: "continuous" });
+    if (!this.capabilities.focusMode?.includes("continuous")) return;
+    await this.apply((settings) => ({ ...settings, focusMode: "continuous" }));
   }
 
   async setFlashMode(mode: FlashMode) {
     const torch = mode === "torch";
-    if (torch && !this.hasTorch) throw new PlatformError("setFlashModeFailed", "This camera has no light");
-    if (torch !== (this.settings.torch ?? false)) await this.apply({ torch });
+    if (torch && !this.capabilities.torch) throw new PlatformError("setFlashModeFailed", "This camera has no light");
+    await this.apply((settings) => (torch === (settings.torch ?? false) ? settings : { ...settings, torch }));
     this.flashMode = mode;
   }
 
@@ -173,7 +176,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
       change.exposureTime = clamp(options.sensorExposureTime / nanosecondsPerTimeUnit, exposureTime);
     }
     try {
-      await this.apply(change);
+      await this.apply((settings) => ({ ...settings, ...change }));
     } catch (error) {
       throw new PlatformError((error as Error).name, (error as Error).message);
     }
@@ -226,11 +229,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
   private async capture(): Promise<Blob | LivePicture> {
     if ("ImageCapture" in globalThis) {
       try {
-        this.imageCapture ??= new ImageCapture(this.track);
-        const { fillLightMode = [] } = await this.imageCapture.getPhotoCapabilities();
-        const wanted = ({ always: "flash", auto: "auto", off: "off", torch: "off" } as const)[this.flashMode];
-        const photo = this.imageCapture.takePhoto(fillLightMode.includes(wanted) ? { fillLightMode: wanted } : {});
-        return await withTimeLimit(photo, photoLimit, "The photo");
+        return await withTimeLimit(this.captureStill(), photoLimit, "The photo");
       } catch {
         // Told apart below: a camera that has gone gives no frame, either.
       }
@@ -245,6 +244,13 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
       });
     });
     return withTimeLimit(frame, frameLimit, "The camera's frame").finally(() => stop());
+  }
+
+  private async captureStill() {
+    this.imageCapture ??= new ImageCapture(this.track);
+    const { fillLightMode = [] } = await this.imageCapture.getPhotoCapabilities();
+    const wanted = ({ always: "flash", auto: "auto", off: "off", torch: "off" } as const)[this.flashMode];
+    return this.imageCapture.takePhoto(fillLightMode.includes(wanted) ? { fillLightMode: wanted } : {});
   }
 }
 

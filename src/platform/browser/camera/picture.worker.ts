@@ -12,7 +12,8 @@ export type PictureAnswer = { readonly id: number } & (
 );
 
 let canvas: OffscreenCanvasRenderingContext2D | undefined;
-let scratch = new Uint8Array();
+/** Room for pictures that still have to be turned: the next one may be copied before the last one is done. */
+const scratch: Uint8Array<ArrayBuffer>[] = [];
 
 addEventListener("message", ({ data }: MessageEvent<PictureTask>) => {
   const picture = "frame" in data ? data.frame : data.photo;
@@ -44,8 +45,8 @@ async function copyYuv(picture: VideoFrame): Promise<I420Picture> {
   const rect = portraitBox(picture.visibleRect!, rotation);
   const length = i420Length(rect);
   const isReady = rotation === 0 && picture.format === "I420";
-  if (!isReady && scratch.length < length) scratch = new Uint8Array(length);
-  const copied = isReady ? new Uint8Array(length) : scratch;
+  const spare = isReady ? undefined : scratch.pop();
+  const copied = spare && spare.length >= length ? spare : new Uint8Array(length);
   const layout = await picture.copyTo(copied, { rect });
   if (isReady) return { buffer: copied.buffer, width: rect.width, height: rect.height };
 
@@ -61,6 +62,7 @@ async function copyYuv(picture: VideoFrame): Promise<I420Picture> {
     turnPlane({ bytes: copied, ...plane }, rotation, turned, at);
     at += plane.width * plane.height;
   }
+  scratch.push(copied);
   const isOnItsSide = rotation % 180 !== 0;
   return {
     buffer: turned.buffer,

@@ -3,29 +3,38 @@ import type { PermissionStatus, PermissionType } from "../../permissions.ts";
 import type { SpeechEngineBehaviour } from "../phone-options.ts";
 import type { SimulatedPhone } from "../simulated-phone.ts";
 import { CameraControls } from "./camera-controls.tsx";
-import styles from "./desk.module.css";
 import { LinkControls } from "./link-controls.tsx";
 import { LoginControls } from "./login-controls.tsx";
 import { MicrophoneControls } from "./microphone-controls.tsx";
 import { SpeechToolControls } from "./speech-tool-controls.tsx";
-import { useWatched } from "./use-watched.ts";
 
 type ControlsProps = { phone: SimulatedPhone };
 
-/** What stands beside the phone, from top to bottom. */
-export const controlGroups: readonly { title: string; Controls: ComponentType<ControlsProps> }[] = [
+type ControlGroup = {
+  readonly title: string;
+  readonly Controls: ComponentType<ControlsProps>;
+  /** Rarely needed: opened by its title. */
+  readonly isFolded?: boolean;
+};
+
+/** What is done to the phone, from top to bottom. */
+export const controlGroups: readonly ControlGroup[] = [
   { title: "按键", Controls: Keys },
   { title: "动作", Controls: Motion },
-  { title: "链接", Controls: LinkControls },
+  { title: "手机状态", Controls: Conditions },
+  { title: "链接和分享", Controls: LinkControls },
   { title: "相机", Controls: CameraControls },
   { title: "麦克风", Controls: MicrophoneControls },
-  { title: "手机状态", Controls: Conditions },
-  { title: "权限", Controls: PermissionControls },
-  { title: "语音", Controls: Speech },
-  { title: "朗读和提示音", Controls: SpeechToolControls },
-  { title: "登录", Controls: LoginControls },
-  { title: "短信", Controls: Messages },
-  { title: "日志", Controls: Log },
+  { title: "权限", Controls: PermissionControls, isFolded: true },
+  { title: "语音引擎和登录", Controls: Behaviours, isFolded: true },
+  { title: "朗读和提示音", Controls: SpeechToolControls, isFolded: true },
+];
+
+/** What the phone does: always in sight, whatever is pressed. */
+export const phoneRecords: readonly { readonly title: string; readonly read: (phone: SimulatedPhone) => string }[] = [
+  { title: "说过的话", read: spokenLines },
+  { title: "短信", read: ({ messages }) => messages.map(({ text }) => text).join("\n") },
+  { title: "日志", read: ({ log }) => log.slice(-100).join("\n") },
 ];
 
 function Keys({ phone }: ControlsProps) {
@@ -166,18 +175,19 @@ const engineBehaviours: Record<SpeechEngineBehaviour, string> = {
 };
 const spokenStates = { speaking: "▶", done: "✓", stopped: "■", failed: "✗" };
 
-function Speech({ phone }: ControlsProps) {
-  const spoken = useWatched(() =>
-    phone.spoken
-      .slice(-30)
-      .map(({ text, state }) => `${spokenStates[state]} ${text}`)
-      .join("\n"),
-  );
+function spokenLines({ spoken }: SimulatedPhone) {
+  return spoken
+    .slice(-50)
+    .map(({ text, state }) => `${spokenStates[state]} ${text}`)
+    .join("\n");
+}
+
+function Behaviours({ phone }: ControlsProps) {
   return (
     <>
       <div>
         <label>
-          引擎{" "}
+          语音引擎{" "}
           <select
             defaultValue={phone.speechEngine}
             onChange={(event) => (phone.speechEngine = event.target.value as SpeechEngineBehaviour)}
@@ -190,19 +200,7 @@ function Speech({ phone }: ControlsProps) {
           </select>
         </label>
       </div>
-      <pre className={styles["list"]} aria-label="说过的话">
-        {spoken || "还没有说话"}
-      </pre>
+      <LoginControls phone={phone} />
     </>
   );
-}
-
-function Messages({ phone }: ControlsProps) {
-  const messages = useWatched(() => phone.messages.map(({ text }) => text).join("\n"));
-  return <pre className={styles["list"]}>{messages || "没有短信"}</pre>;
-}
-
-function Log({ phone }: ControlsProps) {
-  const lines = useWatched(() => phone.log.slice(-60).join("\n"));
-  return <pre className={styles["list"]}>{lines}</pre>;
 }

@@ -1,8 +1,9 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { createRoot } from "react-dom/client";
 import type { SimulatedPhone } from "../simulated-phone.ts";
-import { controlGroups } from "./control-groups.tsx";
+import { controlGroups, phoneRecords } from "./control-groups.tsx";
 import styles from "./desk.module.css";
+import { useWatched } from "./use-watched.ts";
 
 type PhoneWindow = Window & { phone?: SimulatedPhone };
 
@@ -30,14 +31,32 @@ function Desk({ source }: { source: string }) {
         <h1>Kestrova 模拟手机</h1>
         <p>左边是应用，这里代替手机的按键、传感器和网络。控制台里的 phone 是同一部手机。</p>
         {phone &&
-          controlGroups.map(({ title, Controls }) => (
-            <section key={title} aria-label={title}>
-              <h2>{title}</h2>
+          controlGroups.map(({ title, Controls, isFolded }) => (
+            <details key={title} open={!isFolded}>
+              <summary>{title}</summary>
               <Controls phone={phone} />
-            </section>
+            </details>
           ))}
       </main>
+      <aside className={styles["records"]} aria-label="手机的反应">
+        {phone &&
+          phoneRecords.map(({ title, read }) => <PhoneRecord key={title} title={title} read={() => read(phone)} />)}
+      </aside>
     </div>
+  );
+}
+
+function PhoneRecord({ title, read }: { title: string; read: () => string }) {
+  const lines = useWatched(read);
+  const list = useRef<HTMLPreElement>(null);
+  useEffect(() => {
+    list.current?.scrollTo({ top: list.current.scrollHeight });
+  }, [lines]);
+  return (
+    <>
+      <h2>{title}</h2>
+      <pre ref={list}>{lines || "还没有"}</pre>
+    </>
   );
 }
 

@@ -9,7 +9,7 @@ const examples = [
   "kestrova://settings",
 ];
 
-/** Links that other apps and messages hold. */
+/** What other apps hand to this one: links and pictures. */
 export function LinkControls({ phone }: { phone: SimulatedPhone }) {
   const [link, setLink] = useState(examples[0]!);
   return (
@@ -26,6 +26,14 @@ export function LinkControls({ phone }: { phone: SimulatedPhone }) {
         ))}
       </datalist>
       <button>打开</button>
+      <label>
+        分享图片{" "}
+        <input
+          type="file"
+          accept="image/*"
+          onChange={({ target }) => target.files?.[0] && void phone.shareImage(target.files[0])}
+        />
+      </label>
     </form>
   );
 }

@@ -26,7 +26,6 @@ export class ImageStreamHub {
   /** The start under way; another one, or none, once it has been called off. */
   private starting?: object | undefined;
   private lastFrameTime?: number | undefined;
-  private noFrameResetCount = 0;
   private timers: Partial<Record<TimerName, ReturnType<typeof setTimeout>>> = {};
 
   constructor(
@@ -143,7 +142,6 @@ export class ImageStreamHub {
   }
 
   private watch() {
-    this.noFrameResetCount = 0;
     this.lastFrameTime = undefined;
     const isSilent = () => this.isActive && this.lastFrameTime === undefined;
     this.after("firstFrame", 2000, () => {
@@ -152,9 +150,7 @@ export class ImageStreamHub {
       void this.care.selfHeal("启动2s后仍无帧，可能EventChannel异步失败");
     });
     this.after("noFrame", 6000, () => {
-      if (!isSilent() || this.noFrameResetCount >= 1) return;
-      this.noFrameResetCount++;
-      void this.care.selfHeal("长时间无帧，执行重置自愈");
+      if (isSilent()) void this.care.selfHeal("长时间无帧，执行重置自愈");
     });
   }
 

@@ -1,6 +1,9 @@
+import { createElement } from "react";
+import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import { OutlinePainter, type Outline, type OutlinePainterData } from "./outline-painter.ts";
 import type { Painter } from "./painter.ts";
+import { Painting } from "./painting.tsx";
 import { TrafficLightBoxPainter } from "./traffic-light-box-painter.ts";
 
 const area = { width: 200, height: 400 };
@@ -64,4 +67,34 @@ test("a lamp of an unknown kind is white, and its text can be read", () => {
   expect(unknown(20, 100)).toBe(white);
   const row = Array.from({ length: 30 * 12 }, (_, at) => unknown(20 + (at % 30), 46 + Math.floor(at / 30)));
   expect(row).toContain("0 0 0 255");
+});
+
+test("a painting covers the element around it, follows its data and its animation, and is silent", async () => {
+  const around = document.body.appendChild(document.createElement("div"));
+  around.style.cssText = "position: relative; width: 200px; height: 400px";
+  const root = createRoot(around);
+  let tick = () => {};
+  const highlightProgress = {
+    value: 0,
+    onTick: (listener: () => void) => ((tick = listener), () => (tick = () => {})),
+  };
+  const show = (change: Partial<OutlinePainterData>) =>
+    root.render(createElement(Painting, { painter: new OutlinePainter({ ...data, highlightProgress, ...change }) }));
+  const colourAt = (x: number, y: number) => {
+    const canvas = around.querySelector("canvas");
+    const place = [(x + 5) * devicePixelRatio, (y + 5) * devicePixelRatio] as const;
+    return canvas && [...canvas.getContext("2d")!.getImageData(...place, 1, 1).data].join(" ");
+  };
+  show({});
+  await expect.poll(() => colourAt(50, 100)).toBe(white);
+  expect(around.querySelector("canvas")!.ariaHidden).toBe("true");
+  show({ showScanHighlight: true });
+  await expect.poll(() => colourAt(20, 100)).toBe(green);
+  highlightProgress.value = 0.5;
+  tick();
+  expect(colourAt(20, 100)).toBe(white);
+  show({ hidden: true });
+  await expect.poll(() => colourAt(50, 100)).toBe(nothing);
+  root.unmount();
+  around.remove();
 });

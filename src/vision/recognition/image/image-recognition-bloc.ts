@@ -100,6 +100,7 @@ export class ImageRecognitionBloc
   protected handle(event: ImageRecognitionEvent) {
     switch (event.type) {
       case "CaptureRequested":
+        print(() => `📸 [TIMING] _onTapViewfinder: ${Date.now()}`);
         return this.capture();
       case "AutoCaptureRequested":
         return this.captureWhenReady(event.question);
@@ -130,16 +131,27 @@ export class ImageRecognitionBloc
     );
   }
 
+  private get hasReader() {
+    return this.surroundings.platform.screenReader.isOn;
+  }
+
+  private get userAgent() {
+    return this.services.assistant.userAgent;
+  }
+
   private get isTelling() {
     return this.state.type === "ImageRecognitionError";
   }
 
-  private say(key: string) {
-    this.services.assistant.userAgent.speakText(translateKey(key));
+  /** Whatever is being read makes room. */
+  private say(...text: Parameters<typeof translateKey>) {
+    void this.userAgent.stopAllSpeech();
+    this.userAgent.speakText(translateKey(...text));
   }
 
-  /** Whatever was under way is over. The user stays here until the first word of the answer. */
+  /** Whatever was under way is over, and silent. The user stays here until the first word of the answer. */
   private beginWork() {
+    void this.userAgent.stopAllSpeech();
     this.endWork();
     this.stopFollowingReply();
     this.work = new AbortController();
@@ -194,15 +206,16 @@ export class ImageRecognitionBloc
     const isSent = photo !== undefined && !signal.aborted && (await this.photo.look(photo, question));
     if (!isSent) await this.photoTaker.discard(photo);
     if (signal.aborted) return;
-    if (!isSent) this.giveUp(photo === undefined ? "A00126" : "A00127");
+    if (photo === undefined) this.giveUp("拍照失败", "A00126");
+    else if (!isSent) this.giveUp("Look 命令发送失败，回退到 Idle", "A00127");
     // The answer may have begun already.
     else if (this.state.type === "ImageRecognitionCapturing") this.change({ type: "ImageRecognitionDescribing" });
   }
 
-  private giveUp(reasonKey: string) {
+  private giveUp(reason: string, messageKey: string) {
+    log(reason);
     this.backToIdle();
-    void this.services.assistant.userAgent.stopAllSpeech();
-    this.say(reasonKey);
+    this.say(messageKey);
   }
 
   private async startRecording(intent: RecordingIntent) {
@@ -221,19 +234,21 @@ export class ImageRecognitionBloc
   }
 
   private async hearQuestion(intent: RecordingIntent, signal: AbortSignal) {
-    const { assistant, vibration } = this.services;
+    const { vibration } = this.services;
     // The vibration says "speak": not before the phone listens.
-    const question = new SpokenQuestion(assistant.userAgent, () => void vibration.mediumImpactFeedback());
+    const question = new SpokenQuestion(this.userAgent, () => void vibration.mediumImpactFeedback());
     this.question = question;
     const photo = question.released.then(() => (intent === "look" ? this.takePhoto(signal) : undefined));
-    void question.start();
+    question.start();
     const text = await this.understood(question, signal);
     if (!text) return void photo.then((path) => this.photoTaker.discard(path));
     log(() => `语音识别成功: ${text}`);
     const canFollowUp = intent === "more" && this.state.canFollowUp;
     this.change({ type: "ImageRecognitionDescribing", canFollowUp, description: "" });
     if (intent === "look") await this.look(await photo, text, signal);
-    else if (!(await this.photo.askMore(text)) && !signal.aborted) this.giveUp("A00127");
+    else if (!(await this.photo.askMore(text)) && !signal.aborted) {
+      this.giveUp("More 命令发送失败，回退到 Idle", "A00127");
+    }
   }
 
   /** Nothing when the question ends here: the user has been told why. */
@@ -243,7 +258,7 @@ export class ImageRecognitionBloc
       if (signal.aborted) return undefined;
       this.question = undefined;
       if (text === undefined) this.backToIdle();
-      if (text === "") this.giveUp("A00165");
+      if (text === "") this.giveUp("语音文本为空，提示重录", "A00165");
       return text;
     } catch (error) {
       if (signal.aborted) return undefined;
@@ -255,8 +270,9 @@ export class ImageRecognitionBloc
   }
 
   private async askForMicrophone() {
-    log("麦克风权限未授予，跳转权限申请页面");
-    this.tellWithoutReader(translateKey("A00211", { permission: "麦克风", action: "提问" }));
+    log("麦克风权限未授予，发出权限请求状态");
+    if (this.hasReader) void this.userAgent.stopAllSpeech();
+    else this.say("A00211", { permission: "麦克风", action: "提问" });
     const title = "需要以下权限才能继续使用";
     await this.surroundings.pages.open(permissionRequestRoute, { permissions: ["microphone"], title });
   }
@@ -297,7 +313,7 @@ export class ImageRecognitionBloc
   private hide() {
     log("页面可见性: false");
     this.leaveLookout();
-    void this.services.assistant.userAgent.stopAllSpeech();
+    void this.userAgent.stopAllSpeech();
     // The page that tells of the error still lies over this one.
     if (this.isTelling) this.emit({ ...this.state, isPageVisible: false });
     else this.backToIdle(false);
@@ -307,7 +323,7 @@ export class ImageRecognitionBloc
     log("收到描述");
     const { type } = this.state;
     if (!this.isLocked || (type !== "ImageRecognitionCapturing" && type !== "ImageRecognitionDescribing")) {
-      return log(() => `当前处于 ${type}，忽略描述事件`);
+      return log(() => `当前处于录音链路(${type})，忽略描述事件`);
     }
     this.change({ type: "ImageRecognitionDescribing", description: "" });
     for (const text of reply.chunksSoFar) this.textReceived(text);
@@ -361,16 +377,11 @@ export class ImageRecognitionBloc
     this.unlock();
     this.endWork();
     this.change({ type: "ImageRecognitionError" });
-    this.tellWithoutReader(message);
+    // The page that opens says it to a screen reader. Others hear it from the app, after what has come of the answer.
+    if (this.hasReader) void this.userAgent.stopAllSpeech();
+    else this.userAgent.speakText(message);
     await this.surroundings.pages.open(networkErrorRoute, message);
     log("从错误返回");
     if (this.isTelling) this.backToIdle();
-  }
-
-  /** A page opens that says it: who has no screen reader hears it from the app. */
-  private tellWithoutReader(text: string) {
-    const { userAgent } = this.services.assistant;
-    void userAgent.stopAllSpeech();
-    if (!this.surroundings.platform.screenReader.isOn) userAgent.speakText(text);
   }
 }

@@ -50,16 +50,20 @@ export class PhotoConversation {
   }
 
   private async send(commandId: string, taskId: string, parameters: Readonly<Record<string, string>>) {
-    log(() => `发送 ${commandId} 命令`);
+    const name = commandId.slice(1);
+    log(() => `发送 ${name} 命令`);
     const { agentId } = this;
     const command = (this.command = new Command({ agentId, commandId, taskId, parameters }));
     try {
       const { code, errorMessage, tasks } = await this.assistant.dispatchToAgent(command);
-      this.task = tasks[0] ?? this.task;
+      if (tasks[0]) {
+        this.task = tasks[0];
+        log(() => `保存任务 ${tasks[0]!.id}`);
+      }
       if (code === "ok" || code === "inprogress") return true;
-      log(() => `${commandId} 命令执行失败: ${printed(errorMessage)}`);
+      log(() => `${name} 命令执行失败: ${printed(errorMessage)}`);
     } catch (error) {
-      log(() => `${commandId} 命令执行失败: ${printed(error)}`);
+      log(() => `${name} 命令执行失败: ${printed(error)}`);
     }
     return false;
   }

@@ -4,11 +4,17 @@ import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import type { VoiceInputListener, VoiceInputState } from "../../../speech/input/voice-input.ts";
 
+/** Nobody asks anything in less, and what is recorded in it is no sound file. */
+const shortestQuestion = 200;
+
 const log = (line: () => string) => print(() => `ImageRecognitionBloc: ${line()}`);
 
 /** One question, spoken while a button is held. */
 export class SpokenQuestion implements VoiceInputListener {
   private text = "";
+  private listeningSince = Infinity;
+  private isCancelled = false;
+  private starting = Promise.resolve();
   private readonly release = Promise.withResolvers<void>();
   /** Ends when the button has been let go to ask. */
   readonly released = this.release.promise;
@@ -21,17 +27,24 @@ export class SpokenQuestion implements VoiceInputListener {
     private readonly onListening: () => void,
   ) {}
 
-  async start() {
+  start() {
+    this.starting = this.listen();
+  }
+
+  private async listen() {
     try {
       await this.userAgent.startListening(this);
     } catch (error) {
       log(() => `开始语音输入失败: ${printed(error)}`);
       this.fail("录音启动失败", error);
     }
+    // It may have waited for its turn, and nobody else would stop it.
+    if (this.isCancelled) await this.throwAway();
   }
 
   /** Ends when everything that was said has been understood. */
   async finish() {
+    if (performance.now() - this.listeningSince < shortestQuestion) return this.cancel("");
     this.release.resolve();
     try {
       await this.userAgent.stopListening(false);
@@ -42,8 +55,15 @@ export class SpokenQuestion implements VoiceInputListener {
     }
   }
 
-  async cancel() {
-    this.hearing.resolve(undefined);
+  /** Whoever waits learns of it when the phone doesn't listen any more: its start silences what is said before. */
+  async cancel(heard?: "") {
+    this.isCancelled = true;
+    await this.throwAway();
+    await this.starting;
+    this.hearing.resolve(heard);
+  }
+
+  private async throwAway() {
     await this.userAgent
       .stopListening(true)
       .catch((error: unknown) => log(() => `停止语音输入失败: ${printed(error)}`));
@@ -51,7 +71,9 @@ export class SpokenQuestion implements VoiceInputListener {
 
   onVoiceInputStateChanged(state: VoiceInputState) {
     log(() => `语音输入状态变化: ${state}`);
-    if (state === "listening") this.onListening();
+    if (state !== "listening" || this.isCancelled) return;
+    this.listeningSince = performance.now();
+    this.onListening();
   }
 
   onRecognitionStarted() {
@@ -59,6 +81,7 @@ export class SpokenQuestion implements VoiceInputListener {
   }
 
   onRecognizedText(text: string) {
+    log(() => `收到语音文本: ${text}`);
     this.text += text;
   }
 
@@ -73,7 +96,7 @@ export class SpokenQuestion implements VoiceInputListener {
   }
 
   onVoiceInputDiscarded() {
-    this.hearing.resolve(undefined);
+    if (!this.isCancelled) this.hearing.resolve(undefined);
   }
 
   private fail(message: string, error: unknown) {

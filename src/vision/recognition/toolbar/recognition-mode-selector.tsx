@@ -13,7 +13,7 @@ import { useUi } from "../../../ui/pages/page-context.ts";
 import { CyclingChoice } from "../../../ui/pieces/cycling-choice.tsx";
 import styles from "./recognition-mode-selector.module.css";
 
-export type RecognitionMode<Mode extends string> = { readonly mode: Mode; readonly label: string };
+type RecognitionMode<Mode extends string> = { readonly mode: Mode; readonly label: string };
 
 type RecognitionModeSelectorProps<Mode extends string> = {
   items: readonly RecognitionMode<Mode>[];

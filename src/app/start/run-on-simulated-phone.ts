@@ -1,0 +1,22 @@
+import { ServiceRegistry } from "../../core/service-registry.ts";
+import { createBrowserPlatform } from "../../platform/browser/browser-platform.ts";
+import { phoneOptionsFrom } from "../../platform/simulated/phone-options.ts";
+import { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
+import { createDeskTools } from "../desk-tools.ts";
+import { runApp } from "./run-app.tsx";
+
+declare global {
+  interface Window {
+    /** The phone on the desk, for tests and the console. */
+    phone?: SimulatedPhone;
+  }
+}
+
+export async function runOnSimulatedPhone(address: URLSearchParams) {
+  const phone = await SimulatedPhone.create(await createBrowserPlatform(), phoneOptionsFrom(address));
+  window.phone = phone;
+  phone.receiveMessages();
+  const registry = new ServiceRegistry();
+  phone.tools = createDeskTools(registry);
+  await runApp(phone.platform, (line) => phone.log.push(line), registry);
+}

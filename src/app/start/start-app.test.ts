@@ -1,0 +1,97 @@
+import { afterEach, expect, test } from "vitest";
+import type { AppException } from "../../core/app-exception.ts";
+import { setPrintHook } from "../../core/print.ts";
+import { ServiceRegistry } from "../../core/service-registry.ts";
+import type { PhoneOptions } from "../../platform/simulated/phone-options.ts";
+import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { AndroidDocumentDetector } from "../../vision/documents/android-document-detector.ts";
+import { documentDetectorKey } from "../../vision/documents/document-detector.ts";
+import { initStepLabels, runInitStep } from "./init-step.ts";
+import { setupProductionRegistry } from "../production-registry.ts";
+import { startApp } from "./start-app.ts";
+
+afterEach(() => void setPrintHook(undefined));
+
+async function start(options: Partial<PhoneOptions> = {}, change = (_platform: object) => {}) {
+  const phone = await createTestPhone(options);
+  change(phone.platform);
+  const log: string[] = [];
+  const ends: string[] = [];
+  let error: AppException | undefined;
+  await startApp({
+    platform: phone.platform,
+    registry: new ServiceRegistry(),
+    printHook: (line) => log.push(line),
+    runApp: () => void ends.push("app"),
+    runErrorPage: (failure) => {
+      ends.push("error page");
+      error = failure;
+    },
+  });
+  return { log, ends, error };
+}
+
+const steps = [
+  "初始化依赖注入...",
+  "初始化 ConfigManager...",
+  "初始化多语言...",
+  "初始化隐私同意服务...",
+  "初始化事件总线...",
+  "初始化系统事件管理器...",
+  "初始化 TTS 引擎...",
+  "初始化认证系统...",
+  "初始化对话管理器...",
+  "初始化 UserAgent...",
+  "注册 Agent...",
+  "初始化分享服务...",
+  "初始化路由服务...",
+  "读取隐私同意状态...",
+  "配置 MonitorService...",
+];
+
+test("15 steps in order, then the app", async () => {
+  const { log, ends } = await start();
+  expect(log.filter((line) => steps.includes(line))).toEqual(steps);
+  expect(ends).toEqual(["app"]);
+});
+
+test("a speech engine that fails ends the start with its code, and no later step runs", async () => {
+  const { log, ends, error } = await start({ speechEngine: "fails" });
+  expect(ends).toEqual(["error page"]);
+  expect(error).toMatchObject({ code: "2004107", message: "应用初始化失败：TTS 引擎" });
+  expect(log).not.toContain("初始化认证系统...");
+});
+
+test("a map that takes 6 s does not hold the app back", async () => {
+  const { log, ends } = await start({ mapStart: 6000 });
+  expect(ends).toEqual(["app"]);
+  const tail = ["导航服务初始化超时，将在进入导航页时重试", "导航服务初始化完成", "✅ 应用初始化完成"];
+  expect(log.filter((line) => tail.includes(line))).toEqual(tail);
+});
+
+test("a failure between the steps is reported as such", async () => {
+  const { error } = await start({}, (platform) => {
+    const preferences = { get: () => undefined, remove: async () => {}, set: () => Promise.reject(new Error("full")) };
+    Object.assign(platform, { openPreferences: async () => preferences });
+  });
+  expect(error).toMatchObject({ code: "2004199", message: `应用初始化失败：${initStepLabels["2004199"]}` });
+});
+
+test("a step that the table does not know is called by its description", async () => {
+  await expect(runInitStep("做点什么", "1", () => Promise.reject(new Error("no")))).rejects.toThrow(
+    "应用初始化失败：做点什么",
+  );
+});
+
+test("the registry is filled once, and an interface leads to the same service as its class", async () => {
+  const { platform } = await createTestPhone();
+  const registry = new ServiceRegistry();
+  const log: string[] = [];
+  setPrintHook((line) => log.push(line));
+  await setupProductionRegistry(registry, platform);
+  const before = log.length;
+  await setupProductionRegistry(registry, platform);
+  expect(log.length).toBe(before);
+  expect(registry.resolve(documentDetectorKey)).toBe(registry.resolve(AndroidDocumentDetector));
+  expect(log.filter((line) => line === "🔧 创建 AndroidDocumentDetector 实例")).toHaveLength(1);
+});

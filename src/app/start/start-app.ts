@@ -1,0 +1,124 @@
+import { Assistant } from "../../agents/assistant.ts";
+import { ExploreAgent } from "../../agents/explore-agent.ts";
+import { LookoutAgent } from "../../agents/lookout/lookout-agent.ts";
+import { ReaderAgent } from "../../agents/reader-agent.ts";
+import { UserAgent } from "../../agents/speaking/user-agent.ts";
+import { AuthServiceV2 } from "../../account/login/auth-service-v2.ts";
+import { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
+import { ChatAgent } from "../../chat/chat-agent.ts";
+import { ConversationManagerV2 } from "../../chat/conversations/conversation-manager-v2.ts";
+import { AppException, makeInitException } from "../../core/app-exception.ts";
+import { ConfigManager } from "../../core/configuration/config-manager.ts";
+import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
+import { DomainEventUploadService } from "../../core/events/domain-event-upload-service.ts";
+import { SystemEventManager } from "../../core/events/system-event-manager.ts";
+import { MonitorService } from "../../core/monitoring/monitor-service.ts";
+import { PrivacyConsentService } from "../../core/monitoring/privacy-consent-service.ts";
+import { PreferenceStore } from "../../core/preference-store.ts";
+import { print, setPrintHook } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import { AppRouteService } from "../../core/routes/app-route-service.ts";
+import type { ServiceRegistry } from "../../core/service-registry.ts";
+import { TranslationService } from "../../core/translation-service.ts";
+import { AmapNativeService } from "../../navigation/map/amap-native-service.ts";
+import type { Platform } from "../../platform/platform.ts";
+import { withTimeLimit, TimeLimitError } from "../../platform/time-limit.ts";
+import { LocationProvider } from "../../positioning/location-provider.ts";
+import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
+import { initStepLabels, runInitStep } from "./init-step.ts";
+import { setupProductionRegistry } from "../production-registry.ts";
+
+type StartApp = {
+  platform: Platform;
+  registry: ServiceRegistry;
+  /** Where diagnostics go from now on; nowhere unless somebody wants them. */
+  printHook?: ((line: string) => void) | undefined;
+  runApp: () => void | Promise<void>;
+  runErrorPage: (error: AppException) => void;
+};
+
+const mapStartLimit = 4000;
+
+/** Brings the app from nothing to its interface, step by step, or to the page that says why not. */
+export async function startApp({ platform, registry, printHook, runApp, runErrorPage }: StartApp) {
+  platform.system.hideKeyboard();
+  setPrintHook(printHook);
+  await platform.system.setPortraitOrientation();
+  try {
+    await runInitStep("初始化依赖注入...", "2004101", () => setupProductionRegistry(registry, platform));
+    await runInitStep("初始化 ConfigManager...", "2004102", () => registry.resolve(ConfigManager).initialize());
+    await runInitStep("初始化多语言...", "2004103", () => registry.resolve(TranslationService).reload());
+    await initialiseServices(registry);
+    const hasConsent = await runInitStep("读取隐私同意状态...", "2004114", () =>
+      registry.resolve(PrivacyConsentService).isPrivacyConsentAgreed(),
+    );
+    await runInitStep("配置 MonitorService...", "2004115", () =>
+      registry.resolve(MonitorService).startMonitor(runApp, hasConsent),
+    );
+  } catch (error) {
+    if (error instanceof AppException) {
+      print(() => `🔥 启动失败，呈现错误页：code=${error.code}, cause=${printed(error.underlying)}`);
+      runErrorPage(error);
+    } else {
+      print(() => `🔥 启动失败（未分类异常）：${printed(error)}`);
+      runErrorPage(makeInitException(error, "2004199", initStepLabels["2004199"]!));
+    }
+  }
+}
+
+async function initialiseServices(registry: ServiceRegistry) {
+  const preferences = registry.resolve(PreferenceStore);
+  print("🚀 开始应用初始化...");
+  await runInitStep("初始化隐私同意服务...", "2004104", () => registry.resolve(PrivacyConsentService).initialise());
+  await runInitStep("初始化事件总线...", "2004105", () => registry.resolve(AppEventBusService).initialise());
+  registry.resolve(DomainEventUploadService).start();
+  await runInitStep("初始化系统事件管理器...", "2004106", () => registry.resolve(SystemEventManager).initialise());
+  await runInitStep("初始化 TTS 引擎...", "2004107", () =>
+    registry.resolve(DeviceSpeechSynthesizerManager).initialize(false),
+  );
+  await runInitStep("初始化认证系统...", "2004108", async () => {
+    await preferences.set("has_entered_one_click_login_error_screen", false).catch(() => {});
+    await registry.resolve(AuthServiceV2).initialize();
+  });
+  await runInitStep("初始化对话管理器...", "2004109", () => void registry.resolve(ConversationManagerV2));
+  await runInitStep("初始化 UserAgent...", "2004110", () => initUserAgent(registry));
+  await runInitStep("注册 Agent...", "2004111", () => registerAgents(registry));
+  await runInitStep("初始化分享服务...", "2004112", () => registry.resolve(ShareIntentService).initialise());
+  await runInitStep("初始化路由服务...", "2004113", () => registry.resolve(AppRouteService).init());
+  print("初始化导航服务...");
+  await warmUpNavigationServices(registry);
+  print("导航服务初始化完成");
+  print("✅ 应用初始化完成");
+  await preferences.set("lock_auto_push_sms", false);
+  await preferences.set("lock_error_page_navigate", false);
+}
+
+function initUserAgent(registry: ServiceRegistry) {
+  print("初始化UserAgent...");
+  registry.resolve(UserAgent).initialise();
+  print("UserAgent初始化完成");
+}
+
+async function registerAgents(registry: ServiceRegistry) {
+  print("注册Agent...");
+  for (const key of [ChatAgent, ReaderAgent, LookoutAgent, ExploreAgent]) {
+    const agent = registry.resolve<ChatAgent | ReaderAgent | LookoutAgent | ExploreAgent>(key);
+    await agent.initialiseOnce();
+    registry.resolve(Assistant).registerAgent(agent);
+  }
+  print("Agent注册完成");
+}
+
+/** The app starts without the map, too: the navigation screens try again when they are entered. */
+export async function warmUpNavigationServices(registry: ServiceRegistry) {
+  try {
+    await withTimeLimit(registry.resolve(AmapNativeService).initialise(), mapStartLimit, "amap_native initialize");
+    registry.resolve(LocationProvider).subscribeNativeLocation();
+  } catch (error) {
+    print(() =>
+      error instanceof TimeLimitError
+        ? "导航服务初始化超时，将在进入导航页时重试"
+        : `导航服务初始化失败: ${printed(error)}，将在进入导航页时重试`,
+    );
+  }
+}

@@ -1,0 +1,29 @@
+import type { AppException } from "../../core/app-exception.ts";
+import type { Platform } from "../../platform/platform.ts";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
+import styles from "./startup-error-app.module.css";
+
+const hints: Readonly<Record<string, string>> = {
+  "2004107": "TTS引擎异常，请在系统设置切换到其他引擎重试，或用微信扫描下方二维码联系客服",
+};
+const defaultHint = "请用微信扫描下方二维码联系客服";
+
+/** Stands by itself: whatever failed, it needs neither services nor translations. */
+export function StartupErrorApp({ error, platform }: { error: AppException; platform: Platform }) {
+  return (
+    <main className={styles["page"]}>
+      <h1 ref={(title) => title?.focus()} tabIndex={-1}>
+        应用初始化失败
+      </h1>
+      <p className={styles["code"]}>
+        <span aria-hidden="true">错误码：{error.code}</span>
+        <span className="visually-hidden">错误码 {error.code}</span>
+      </p>
+      <p className={styles["hint"]}>{hints[error.code] ?? defaultHint}</p>
+      <img src={platform.assets.url("assets/image/customcontact-work-weixin-qr.png")} alt="客服二维码" />
+      <PushButton className={styles["exit"]!} onPress={() => void platform.system.exit()}>
+        退出应用
+      </PushButton>
+    </main>
+  );
+}

@@ -1,0 +1,49 @@
+import type { MotionSample, MotionSensors } from "../../motion-sensors.ts";
+
+type Reading = { x: number | null; y: number | null; z: number | null } | null;
+
+const radians = Math.PI / 180;
+
+/** The browser's motion events, thinned out to the period that was asked for. */
+export class BrowserMotionSensors implements MotionSensors {
+  accelerometer(period: number, listener: (sample: MotionSample) => void) {
+    return this.listen(period, (event) => event.accelerationIncludingGravity, listener);
+  }
+
+  linearAcceleration(period: number, listener: (sample: MotionSample) => void) {
+    return this.listen(period, (event) => event.acceleration, listener);
+  }
+
+  gyroscope(period: number, listener: (sample: MotionSample) => void) {
+    const read = ({ rotationRate }: DeviceMotionEvent) =>
+      rotationRate && {
+        x: (rotationRate.beta ?? 0) * radians,
+        y: (rotationRate.gamma ?? 0) * radians,
+        z: (rotationRate.alpha ?? 0) * radians,
+      };
+    return this.listen(period, read, listener);
+  }
+
+  /** No browser has one: whoever waits for a sample takes it for missing. */
+  barometer() {
+    return () => {};
+  }
+
+  private listen(
+    period: number,
+    read: (event: DeviceMotionEvent) => Reading,
+    listener: (sample: MotionSample) => void,
+  ) {
+    let next = 0;
+    const hear = (event: DeviceMotionEvent) => {
+      const reading = read(event);
+      if (!reading || reading.x === null || reading.y === null || reading.z === null) return;
+      // Events come at about 60 a second; half a step of tolerance keeps the mean period right.
+      if (event.timeStamp < next - 8) return;
+      next = Math.max(next + period, event.timeStamp);
+      listener({ x: reading.x, y: reading.y, z: reading.z, time: performance.timeOrigin + event.timeStamp });
+    };
+    addEventListener("devicemotion", hear);
+    return () => removeEventListener("devicemotion", hear);
+  }
+}

@@ -1,0 +1,139 @@
+import type { Files, FileWriter } from "../../files.ts";
+
+const contentTypes: Readonly<Record<string, string>> = {
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+  png: "image/png",
+  webp: "image/webp",
+  aac: "audio/aac",
+  mp3: "audio/mpeg",
+  json: "application/json",
+};
+
+/** Files in the browser's private file system, under the paths that the app uses. */
+export class PrivateFiles implements Files {
+  readonly documentsDirectory = "/documents";
+  readonly temporaryDirectory = "/temporary";
+  private sizes = new Map<string, number>();
+
+  private constructor(private readonly root: FileSystemDirectoryHandle) {}
+
+  /** Learns the names of all files, so that the app can ask for them while it draws. */
+  static async open(folder: string) {
+    const privateRoot = await navigator.storage.getDirectory();
+    const files = new PrivateFiles(await privateRoot.getDirectoryHandle(folder, { create: true }));
+    await files.learn(files.root, "");
+    return files;
+  }
+
+  private async learn(folder: FileSystemDirectoryHandle, path: string) {
+    const entries: Promise<void>[] = [];
+    for await (const [name, handle] of folder.entries()) {
+      const entry = `${path}/${name}`;
+      const size = async () => void this.sizes.set(entry, (await (handle as FileSystemFileHandle).getFile()).size);
+      entries.push(handle.kind === "directory" ? this.learn(handle as FileSystemDirectoryHandle, entry) : size());
+    }
+    await Promise.all(entries);
+  }
+
+  exists(path: string) {
+    return this.sizes.has(path);
+  }
+
+  size(path: string) {
+    return this.sizes.get(path) ?? 0;
+  }
+
+  list(folder: string) {
+    return [...this.sizes.keys()].filter((path) => path.startsWith(`${folder}/`)).sort();
+  }
+
+  async read(path: string, range?: { start: number; end: number }) {
+    const file = await this.file(path);
+    return new Uint8Array(await (range ? file.slice(range.start, range.end) : file).arrayBuffer());
+  }
+
+  async readText(path: string) {
+    return (await this.file(path)).text();
+  }
+
+  async blob(path: string) {
+    const file = await this.file(path);
+    return file.slice(0, file.size, contentTypes[path.split(".").at(-1)!.toLowerCase()] ?? "application/octet-stream");
+  }
+
+  async write(path: string, content: Uint8Array<ArrayBuffer> | string | Blob) {
+    const writer = await this.openStream(path);
+    try {
+      await writer.write(content);
+      await writer.close();
+    } catch (error) {
+      await writer.abort().catch(() => {});
+      throw error;
+    }
+    await this.remember(path);
+  }
+
+  async openWriter(path: string): Promise<FileWriter> {
+    const stream = await this.openStream(path);
+    return {
+      write: (bytes) => stream.write(bytes),
+      close: async () => {
+        await stream.close();
+        await this.remember(path);
+      },
+      abort: async () => {
+        await stream.abort();
+        if (!this.exists(path)) await this.delete(path);
+      },
+    };
+  }
+
+  async copy(from: string, to: string) {
+    await this.write(to, await this.file(from));
+  }
+
+  async move(from: string, to: string) {
+    await this.copy(from, to);
+    await this.delete(from);
+  }
+
+  async delete(path: string) {
+    const { folder, name } = split(path);
+    try {
+      const parent = await this.folder(folder, false);
+      await parent.removeEntry(name, { recursive: true });
+    } catch (error) {
+      if (!(error instanceof DOMException && error.name === "NotFoundError")) throw error;
+    }
+    for (const known of [path, ...this.list(path)]) this.sizes.delete(known);
+  }
+
+  private async file(path: string) {
+    const { folder, name } = split(path);
+    return (await (await this.folder(folder, false)).getFileHandle(name)).getFile();
+  }
+
+  private async openStream(path: string) {
+    const { folder, name } = split(path);
+    const handle = await (await this.folder(folder, true)).getFileHandle(name, { create: true });
+    return handle.createWritable();
+  }
+
+  private async remember(path: string) {
+    this.sizes.set(path, (await this.file(path)).size);
+  }
+
+  private async folder(names: readonly string[], create: boolean) {
+    let folder = this.root;
+    for (const name of names) folder = await folder.getDirectoryHandle(name, { create });
+    return folder;
+  }
+}
+
+function split(path: string) {
+  const names = path.split("/").filter((name) => name !== "");
+  const name = names.pop();
+  if (name === undefined || !path.startsWith("/")) throw new TypeError(`Not an absolute path: ${path}`);
+  return { folder: names, name };
+}

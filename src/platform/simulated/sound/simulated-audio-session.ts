@@ -1,0 +1,47 @@
+import type { AudioDevice, AudioDevicesChange, AudioInterruption, AudioSession } from "../../audio-session.ts";
+import { Listeners } from "../../listeners.ts";
+
+const builtIn: AudioDevice[] = [
+  { id: "speaker", name: "扬声器", type: "builtInSpeaker", isInput: false, isOutput: true },
+  { id: "microphone", name: "麦克风", type: "builtInMic", isInput: true, isOutput: false },
+];
+const headset: AudioDevice = {
+  id: "headset",
+  name: "有线耳机",
+  type: "wiredHeadphones",
+  isInput: false,
+  isOutput: true,
+};
+
+export class SimulatedAudioSession implements AudioSession {
+  private hasHeadset = false;
+  private interruptions = new Listeners<AudioInterruption>();
+  private deviceChanges = new Listeners<AudioDevicesChange>();
+  configuration: Record<string, unknown> = {};
+
+  async setConfiguration(configuration: Record<string, unknown>) {
+    this.configuration = configuration;
+  }
+
+  async getDevices() {
+    return this.hasHeadset ? [...builtIn, headset] : builtIn;
+  }
+
+  onInterruption(listener: (interruption: AudioInterruption) => void) {
+    return this.interruptions.add(listener);
+  }
+
+  onDevicesChange(listener: (change: AudioDevicesChange) => void) {
+    return this.deviceChanges.add(listener);
+  }
+
+  setHeadset(isIn: boolean) {
+    if (isIn === this.hasHeadset) return;
+    this.hasHeadset = isIn;
+    this.deviceChanges.tell(isIn ? { added: [headset], removed: [] } : { added: [], removed: [headset] });
+  }
+
+  interrupt(begin: boolean) {
+    this.interruptions.tell({ begin, type: "pause" });
+  }
+}

@@ -1,0 +1,16 @@
+import type { Announcer } from "../core/announcer.ts";
+import type { ScreenReader } from "../platform/screen-reader.ts";
+
+/** Says the announcements in the app's own voice while no screen reader is there to read them. */
+export class SpokenAnnouncer implements Announcer {
+  constructor(
+    private readonly written: Announcer,
+    private readonly screenReader: ScreenReader,
+    private readonly speak: (text: string) => void,
+  ) {}
+
+  announce(text: string) {
+    this.written.announce(text);
+    if (!this.screenReader.isOn) this.speak(text);
+  }
+}
