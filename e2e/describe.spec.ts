@@ -76,6 +76,32 @@ test("a photo is told aloud, asked about, and kept in the conversation", async (
   await expect(messages.nth(3)).toContainText("您问的是：上面写着什么");
 });
 
+test("while an answer is awaited a press is answered, and a link takes the user and the answer along", async ({
+  page,
+}) => {
+  await openTab(page);
+  await page.evaluate(async () => {
+    window.phone!.speechSpeed = 5;
+    const stream = { silenceBefore: 2000, pieces: ["前面是一扇门。", "门开着。"], pause: 500 };
+    await window.phone!.platform.fetch("/local/faults", {
+      method: "POST",
+      body: JSON.stringify({ path: "v1/image", stream }),
+    });
+  });
+  await picture(page).click();
+  await page.waitForFunction(() => window.phone!.sounds.length > 0);
+  await picture(page).click();
+  await expect(picture(page)).toBeFocused();
+  await expect.poll(() => spoken(page)).toBe("请稍等");
+  await page.evaluate(() => window.phone!.openLink("kestrova://chat"));
+  await expect(page.getByRole("heading", { name: "对话" })).toBeFocused({ timeout: 20_000 });
+  const heard = () =>
+    page.evaluate(() => window.phone!.spoken.filter(({ state }) => state === "done").map(({ text }) => text));
+  await expect
+    .poll(heard, { timeout: 20_000 })
+    .toEqual(expect.arrayContaining(["已打开对话", "前面是一扇门。", "门开着。"]));
+});
+
 test("the first word comes within 1.5 s of the tap, also by a volume key, which leaves the screen reader in its place", async ({
   page,
 }) => {

@@ -6,11 +6,12 @@ type Way = {
   tab: string;
   /** The title of the page before the user. */
   title: string;
-  says?: string;
+  says: string;
 };
 
 /** What the user hears where there is nothing to open yet. */
 const notYet = (mode: string) => `${mode}还没有完成，现在可以拍照识别`;
+const noPhotosYet = "从相册识别照片还没有完成，现在只能打字提问";
 
 const ways: Way[] = [
   { by: "kestrova://lookout", tab: "识别", title: "识别", says: "已打开拍照识别" },
@@ -21,9 +22,15 @@ const ways: Way[] = [
   { by: "kestrova://scan-card", tab: "识别", title: "识别", says: notYet("卡证拍照") },
   { by: "traffic_light_detection", tab: "识别", title: "识别", says: notYet("人行红绿灯") },
   { by: "kestrova://chat", tab: "对话", title: "对话", says: "已打开对话" },
-  { by: "kestrova://recognize-latest-photo", tab: "对话", title: "对话" },
-  { by: "kestrova://recognize-album-photo", tab: "对话", title: "对话", says: "已打开手机相册" },
+  { by: "kestrova://recognize-latest-photo", tab: "对话", title: "对话", says: noPhotosYet },
+  { by: "kestrova://recognize-album-photo", tab: "对话", title: "对话", says: noPhotosYet },
   { by: "kestrova://navigation", tab: "导航", title: "导航", says: "已打开导航" },
+  {
+    by: "kestrova://navigation?action=calculate_routes&destination=人民广场",
+    tab: "导航",
+    title: "导航",
+    says: "还不能步行导航到 人民广场，导航功能还没有完成",
+  },
   { by: "kestrova://settings", tab: "设置", title: "设置", says: "已打开设置" },
 ];
 
@@ -34,7 +41,7 @@ const arrivals = (page: Page) =>
 async function isThere(page: Page, { tab, title, says }: Way) {
   await expect(page.getByRole("heading", { level: 1, name: title })).toBeFocused();
   await expect(page.getByRole("navigation").locator("[aria-current]")).toHaveText(tab);
-  await expect.poll(() => arrivals(page)).toEqual(says === undefined ? [] : [says]);
+  await expect.poll(() => arrivals(page)).toEqual([says]);
   await expect(page.locator("[data-phase=leaving]")).toHaveCount(0);
 }
 

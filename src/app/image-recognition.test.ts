@@ -222,15 +222,21 @@ const stages: Record<string, (page: PhotoPage) => unknown> = {
     await reached("ImageRecognitionRecognizingSpeech");
   },
 };
-const leavings: Record<string, (page: PhotoPage) => void> = {
-  "the page is hidden": ({ bloc }) => bloc.add({ type: "ImagePageVisibilityChanged", isVisible: false }),
-  "the app goes to the background": ({ phone }) => phone.toBackground(),
+const leavings: Record<string, { leave: (page: PhotoPage) => void; saidOnReturn: readonly unknown[] }> = {
+  "the page is hidden": {
+    leave: ({ bloc }) => bloc.add({ type: "ImagePageVisibilityChanged", isVisible: false }),
+    saidOnReturn: [],
+  },
+  "the app goes to the background": {
+    leave: ({ phone }) => phone.toBackground(),
+    saidOnReturn: [expect.stringMatching(/^刚才的.*中断了，请/)],
+  },
 };
-const waysOut = Object.entries(leavings).flatMap(([how, leave]) =>
-  Object.entries(stages).map(([stage, begin]) => ({ name: `${how} while ${stage}`, begin, leave })),
+const waysOut = Object.entries(leavings).flatMap(([how, leaving]) =>
+  Object.entries(stages).map(([stage, begin]) => ({ name: `${how} while ${stage}`, begin, ...leaving })),
 );
 
-test.each(waysOut)("$name: silence", patience, async ({ begin, leave }) => {
+test.each(waysOut)("$name: silence until the user is back", patience, async ({ begin, leave, saidOnReturn }) => {
   const { bloc, locks, phone, spoken } = page;
   await begin(page);
   expect(locks.size).toBe(1);
@@ -240,6 +246,11 @@ test.each(waysOut)("$name: silence", patience, async ({ begin, leave }) => {
   await wait(1000);
   expect(spoken()).toEqual([]);
   expect(phone.isMicrophoneOn).toBe(false);
+  phone.toForeground();
+  // The main screen may say so more than once.
+  for (let time = 0; time < 2; time++) bloc.add({ type: "ImagePageVisibilityChanged", isVisible: true });
+  await wait(300);
+  expect(spoken()).toEqual(saidOnReturn);
 });
 
 test("whoever takes the next photo hears nothing more of the one before", patience, async () => {

@@ -90,6 +90,13 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
     },
     said: "语音识别失败，请重试",
   },
+  "no network": {
+    way: async (service, phone) => {
+      phone.setOnline(false);
+      await service.startVoiceInteraction();
+    },
+    said: "没有网络连接，请检查网络设置",
+  },
   "the page closed while listening": {
     way: async (service, phone, input) => {
       await speaks(service, phone, input);
@@ -121,6 +128,7 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
       phone.setPermission("microphone", "denied");
       await service.startVoiceInteraction();
       expect(missing).toHaveBeenCalledOnce();
+      expect(phone.sounds).toEqual([]); // no cue to speak
     },
   },
   "the app in the background": {

@@ -64,6 +64,10 @@ test.each([
 ] as const)("$name, and the settings help", async ({ photos, requests }) => {
   const { phone, closed, request } = await openPage("granted", photos);
   await expect.element(page.getByRole("heading")).toHaveFocus();
+  // Not while the title is read.
+  const announcements = page.getByRole("log");
+  expect(announcements.element().textContent).toBe("");
+  await expect.element(announcements).toHaveTextContent("还没有获得权限，请去设置里允许");
   await button("去设置").click();
   await expect.element(button("返回")).toBeVisible();
   expect(request).toHaveBeenCalledTimes(requests);

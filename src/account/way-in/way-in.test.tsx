@@ -135,10 +135,15 @@ test("agreements are signed one by one, and a failure leads back to where it hap
   await expect.element(title("签不了")).toHaveFocus();
   await button("知道了").click();
   await expect.element(title("用户服务协议")).toHaveFocus();
+  const read: (string | null)[] = [];
+  const listen = ({ target }: FocusEvent) => read.push((target as Element).textContent);
+  document.addEventListener("focusin", listen);
   await button("同意并继续").click();
   await expect.element(title("隐私政策")).toHaveFocus();
   await button("同意").click();
   await expect.element(title("主页")).toBeVisible();
+  document.removeEventListener("focusin", listen);
+  expect(read).toEqual(["同意并继续", "隐私政策", "同意"]);
 });
 
 test("a list of agreements that can't be had keeps nobody out", async () => {

@@ -14,7 +14,7 @@ afterEach(() => void vi.useRealTimers());
 
 async function openBloc() {
   const services = await createTestServices(await createTestPhone());
-  const bloc = new MainBloc(services);
+  const bloc = new MainBloc(services, { announce: () => {} });
   bloc.open();
   return { services, bloc };
 }

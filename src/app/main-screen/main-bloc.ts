@@ -1,3 +1,4 @@
+import type { Announcer } from "../../core/announcer.ts";
 import { Bloc } from "../../core/bloc.ts";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";
 import type { ShakeActionSetting } from "../../core/configuration/shortcut-config.ts";
@@ -8,6 +9,7 @@ import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import type { ShortcutHandle, ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
+import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import { printTabId, type TabId } from "./tabs/tab-items.ts";
 
 /** `tab` is the one before the user, also while the switch to it or a lock lasts. */
@@ -60,7 +62,10 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
   private waitTimer: ReturnType<typeof setTimeout> | undefined;
   private shakeHandle: ShortcutHandle | undefined;
 
-  constructor(private readonly services: MainBlocServices) {
+  constructor(
+    private readonly services: MainBlocServices,
+    private readonly announcer: Announcer,
+  ) {
     super({ type: "TabIdleState", tab: "recognition" });
   }
 
@@ -84,6 +89,7 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
       case "TabTapped":
         return this.tapped(event.tab);
       case "ForceTabSwitch":
+        if (this.state.type === "TabLockedState" && event.tab !== this.state.tab) askToWait(this.announcer);
         return this.force(event);
       case "TabSwitchCompleted":
         return this.completed();
@@ -105,6 +111,7 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
       print("MainBloc: 正在切换中，忽略新切换请求");
     } else if (state.type === "TabLockedState") {
       print(() => `MainBloc: Tab 切换被锁定，来源: ${printed(state.sources)}`);
+      askToWait(this.announcer);
     } else {
       print(() => `MainBloc: 开始切换 Tab ${printTabId(state.tab)} -> ${printTabId(tab)}`);
       this.lastTap = now;
@@ -129,7 +136,7 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
         const waiting = this.takePendingSwitch();
         if (!waiting) return;
         print("MainBloc: ForceTabSwitch 等待超时，强制执行");
-        this.add({ type: "ForceTabSwitch", ...waiting });
+        this.force(waiting);
       }, forcedSwitchWait);
     }
   }

@@ -25,7 +25,7 @@ afterEach(() => {
 });
 
 async function showMainScreen(link: string | null = null) {
-  setTranslations({ A00016: "识别", A00017: "对话", A00018: "设置", A00210: "导航" });
+  setTranslations({ A00016: "识别", A00017: "对话", A00018: "设置", A00166: "请稍等", A00210: "导航" });
   const phone = await createTestPhone({ link });
   const services = await createTestServices(phone);
   const heard: string[] = [];
@@ -37,7 +37,10 @@ async function showMainScreen(link: string | null = null) {
       useTabPage(tab, {
         visibilityChanged: (isVisible) => heard.push(`${name} ${isVisible ? "shown" : "hidden"}`),
         openRoute: ({ segments }) => void heard.push(`${name} opens ${segments.join("/")}`),
-        handleIntent: ({ data }: DomainEvent) => heard.push(`${name} does ${String(data["actionId"])}`),
+        handleIntent: ({ data }: DomainEvent) => {
+          heard.push(`${name} does ${String(data["actionId"])}`);
+          return "还不能导航";
+        },
       });
       return <TabFrame title={name}>…</TabFrame>;
     };
@@ -97,10 +100,14 @@ test("a link that starts the app reaches its page, and the first tab is never sh
 test("a locked page keeps the user until it lets go, and nothing false is said meanwhile", async () => {
   const { phone, services, tabs, bar } = await showMainScreen();
   tabs["识别"]!.lock("photo");
-  await bar.getByRole("button", { name: "设置，4之4" }).click();
+  const settings = bar.getByRole("button", { name: "设置，4之4" });
+  await settings.click();
+  await settings.click();
+  await expect.element(settings).toHaveFocus();
   phone.openLink("kestrova://chat");
   await new Promise((resolve) => setTimeout(resolve, 1000));
   expect(services.spoken).toEqual([]);
+  expect(page.getByText("请稍等").elements()).toHaveLength(1);
   await expect.element(title("识别")).toBeVisible();
   tabs["识别"]!.unlock("photo");
   await expect.element(title("对话")).toHaveFocus();
@@ -112,6 +119,7 @@ test("an action for the navigation waits for its page, and for the end of a jour
   const findWay = "kestrova://navigation?action=calculate_routes&destination=x";
   phone.openLink(findWay);
   await expect.poll(() => heard).toContain("导航 does calculate_routes");
+  await expect.poll(() => services.spoken.splice(0)).toEqual(["还不能导航"]);
   opened.subPages!.open(() => <h1>行程</h1>);
   await expect.element(title("行程")).toBeVisible();
   expect(title("导航").elements()).toHaveLength(0);

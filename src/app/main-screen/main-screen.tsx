@@ -19,11 +19,11 @@ export type MainScreenServices = MainBlocServices & MainNavigatorServices & { re
 
 /** The app's home: four tabs, each with a page of its own that stays alive. */
 export function MainScreen({ services, tabPages }: { services: MainScreenServices; tabPages: TabPages }) {
-  const { pages, platform } = useUi();
+  const { pages, platform, announcer } = useUi();
   const stack = useRef<HTMLElement>(null);
   const titleOf = (tab: TabId) => stack.current?.querySelector<HTMLElement>(`[data-tab="${tab}"] h1`) ?? null;
 
-  const bloc = useBloc(() => new MainBloc(services));
+  const bloc = useBloc(() => new MainBloc(services, announcer));
   const navigator = useBloc(
     () =>
       new MainNavigator(bloc, services, {

@@ -17,8 +17,6 @@ export interface LocationSource {
 
 /** Says by itself where the user is; a search or a way goes back to the screen that asked. */
 export class IntentExecutor {
-  private address: string | undefined;
-
   constructor(
     private readonly voice: NavigationTtsHelper,
     private readonly map: LocationSource,
@@ -46,13 +44,11 @@ export class IntentExecutor {
   }
 
   private async answerCurrentLocation() {
-    try {
-      this.address ||= (await this.map.getOnceLocation())?.address;
-    } catch (error) {
+    const location = await this.map.getOnceLocation().catch((error: unknown) => {
       print(() => `IntentExecutor: 获取位置失败 - ${printed(error)}`);
-    }
-    if (!this.address) return this.ask("无法获取当前位置");
-    await this.voice.speakNavigationText(`您当前在${simplifyAddress(this.address)}`);
+    });
+    if (!location?.address) return this.ask("无法获取当前位置");
+    await this.voice.speakNavigationText(`您当前在${simplifyAddress(location.address)}`);
     return intentSucceeded();
   }
 }

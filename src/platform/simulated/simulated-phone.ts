@@ -178,7 +178,11 @@ export class SimulatedPhone {
   shake = () => this.motion.shake();
   pressBack = () => this.system.pressBack();
   toBackground = () => this.system.toBackground();
-  toForeground = () => this.system.toForeground();
+  toForeground = () => {
+    // Whoever comes back has hung up, also when the app was not told.
+    this.speech.interrupt(false);
+    this.system.toForeground();
+  };
   setTextScale = (scale: number) => this.system.setTextScale(scale);
   openLink = (link: string) => this.host.openLink(link);
   /** Another app hands a picture to this one. */

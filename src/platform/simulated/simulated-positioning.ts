@@ -19,13 +19,17 @@ export class SimulatedPositioning {
   }
 
   readonly positions: PositionSource = {
-    current: async () => this.position,
+    current: async () => ({ address: addressOf(this.position), ...this.position }),
     watch: (listener) => repeated(1000, () => listener(this.position), this.moves.add(listener)),
   };
 
   readonly headings: HeadingSource = (listener) =>
     repeated(100, () => listener(this.heading), this.turns.add(listener));
 }
+
+/** A place without a given address is named by where it lies. */
+const addressOf = ({ latitude, longitude }: Position) =>
+  `北纬${latitude.toFixed(4)}度，东经${longitude.toFixed(4)}度（模拟地址）`;
 
 function repeated(period: number, tell: () => void, endChanges: () => void) {
   queueMicrotask(tell);

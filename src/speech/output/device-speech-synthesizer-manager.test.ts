@@ -37,6 +37,8 @@ async function fillQueue() {
   return { one, other, heard };
 }
 
+/** Inside the time that a test lets pass. */
+const pause = (count: number) => new Promise((resolve) => setTimeout(resolve, count * 1000));
 const appActions: Record<string, (speech: Speech, one: { stopAndClearQueue(): unknown }) => unknown> = {
   "lets it speak": () => {},
   "stops one feature": (_, one) => one.stopAndClearQueue(),
@@ -46,17 +48,17 @@ const appActions: Record<string, (speech: Speech, one: { stopAndClearQueue(): un
   "gives the engine to the voice settings": ({ manager }) => manager.reinitialize(),
   "goes to the background and back": async ({ phone }) => {
     phone.toBackground();
-    await seconds(1);
+    await pause(1);
     phone.toForeground();
   },
   "takes a call": async ({ phone }) => {
     phone.interruptAudio(true);
-    await seconds(3);
+    await pause(3);
     phone.interruptAudio(false);
   },
   "takes a call whose end nobody tells": async ({ phone }) => {
     phone.interruptAudio(true);
-    await seconds(3);
+    await pause(3);
     phone.toBackground();
     phone.toForeground();
   },
@@ -193,7 +195,7 @@ test("a short text without an end is given up after 12 s, a page is heard out", 
 });
 
 test.each<[string, (phone: Speech["phone"]) => void]>([
-  ["its end is told, even twice", (phone) => void [1, 2].forEach(() => phone.interruptAudio(false))],
+  ["its end is told, even twice", (phone) => (phone.interruptAudio(false), phone.interruptAudio(false))],
   ["the app comes back to the foreground", (phone) => (phone.toBackground(), phone.toForeground())],
 ])("a call is not talked into; when %s, the cut sentence comes again, and then the rest", async (_, endCall) => {
   const synthesizer = speech.manager.createSynthesizer();

@@ -51,7 +51,7 @@ export function SmartVoiceButton({ service, ...callbacks }: SmartVoiceButtonProp
         <span className={styles["progress"]} />
       ) : (
         <span className={state === "listening" ? styles["pulse"] : styles["still"]}>
-          <Icon name="microphone" size={22} />
+          <Icon name="microphone" />
         </span>
       )}
     </Button>

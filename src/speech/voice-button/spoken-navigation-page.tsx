@@ -14,9 +14,16 @@ import type { VoiceInteractionService } from "./voice-interaction-service.ts";
 
 const missingMicrophone = { permission: "麦克风", action: "听您说话" };
 
+/** Nobody is to set off before there is somebody who guides. */
+function nameIntent({ action, params }: IntentExecutionResult) {
+  const isSearch = action === "executeSearch";
+  const description = describeVoiceIntent({ type: isSearch ? "search" : "navigate", params });
+  return `听懂了，${description}，但${isSearch ? "地点搜索" : "导航"}还没有做好，现在${isSearch ? "不能搜索" : "不能带路"}`;
+}
+
 type SpokenNavigationPageProps = { createVoiceInteraction: () => VoiceInteractionService; speech: UserSpeech };
 
-/** Takes a spoken request and says what was heard and what it means. */
+/** Takes a spoken request and says what was heard, what it means and what comes of it. */
 export function SpokenNavigationPage({ createVoiceInteraction, speech }: SpokenNavigationPageProps) {
   const { announcer } = useUi();
   const { service } = useBloc(() => {
@@ -24,26 +31,30 @@ export function SpokenNavigationPage({ createVoiceInteraction, speech }: SpokenN
     return { service: interaction, open: () => {}, close: () => void interaction.dispose() };
   });
   const [heard, setHeard] = useState("");
-  const [understood, setUnderstood] = useState("");
+  const [answer, setAnswer] = useState("");
   const [isMicMissing, setMicMissing] = useState(false);
 
-  const nameIntent = ({ action, params }: IntentExecutionResult) => {
-    const description = describeVoiceIntent({ type: action === "executeSearch" ? "search" : "navigate", params });
-    setUnderstood(description);
-    void speech.speakText(description);
+  const answerIntent = (result: IntentExecutionResult) => {
+    const text = nameIntent(result);
+    setAnswer(text);
+    void speech.speakText(text);
   };
   const tellMicMissing = () => {
     setMicMissing(true);
     void speech.speakText(translateKey("A00211", missingMicrophone));
   };
+  const tellHowToHold = () => announcer.announce(translateKey("A00163"));
   const startHolding = () => {
     setMicMissing(false);
     void service.startVoiceInteraction(pressConfig);
   };
   const endHolding = async (isCancelled: boolean) => {
-    if (!isCancelled) return service.stopVoiceInteraction();
+    // The microphone was refused, which has been said.
+    if (service.state === "idle") return;
+    if (!isCancelled && service.isMicrophoneReady) return service.stopVoiceInteraction();
     await service.cancelVoiceInteraction();
-    announcer.announce(translateKey("A00146"));
+    if (isCancelled) announcer.announce(translateKey("A00146"));
+    else tellHowToHold();
   };
 
   return (
@@ -55,19 +66,21 @@ export function SpokenNavigationPage({ createVoiceInteraction, speech }: SpokenN
           onRecognizedText={(text) => {
             setMicMissing(false);
             setHeard(text);
-            setUnderstood("");
+            setAnswer("");
           }}
-          onActionResult={nameIntent}
+          onActionResult={answerIntent}
           onMicPermissionMissing={tellMicMissing}
         />
         <HoldToTalkButton
-          label={translateKey("A00068")}
+          text={translateKey("A00068")}
+          label="双击并按住说话"
+          onTap={tellHowToHold}
           onStart={startHolding}
           onEnd={(isCancelled) => void endHolding(isCancelled)}
         />
         {isMicMissing && <PermissionPrompt {...missingMicrophone} />}
         {heard && <p>听到：{heard}</p>}
-        {understood && <p>理解为：{understood}</p>}
+        {answer && <p>{answer}</p>}
       </div>
     </ScreenFrame>
   );

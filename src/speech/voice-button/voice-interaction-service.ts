@@ -1,4 +1,4 @@
-import { AppException, makeUnknownException } from "../../core/app-exception.ts";
+import { AppException, makeUnknownException, userMessageForException } from "../../core/app-exception.ts";
 import { defaultIntentClassifierConfig } from "../../core/configuration/fixed-configs.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -55,11 +55,18 @@ export class VoiceInteractionService implements VoiceInputListener {
   /** A new number with each request: what an older one still brings is ignored. */
   private request = 0;
   private isInputStarted = false;
+  /** The cue to speak is still to come. */
+  private awaitsMicrophone = false;
 
   constructor(private readonly neighbours: Neighbours) {}
 
   get state() {
     return this.currentState;
+  }
+
+  /** The user has had the cue to speak. */
+  get isMicrophoneReady() {
+    return this.isInputStarted && !this.awaitsMicrophone;
   }
 
   /** Hears each change once. */
@@ -83,7 +90,7 @@ export class VoiceInteractionService implements VoiceInputListener {
   /** Without a configuration it listens until the user has stopped speaking. */
   async startVoiceInteraction(config: VoiceInputConfig = untilSilence) {
     if (this.isDisposed) return;
-    const { input, voice, vibration, sounds } = this.neighbours;
+    const { input, voice } = this.neighbours;
     const request = ++this.request;
     const isInputRunning = this.isInputStarted;
     // A stop that comes while this waits is meant for the new request.
@@ -97,23 +104,24 @@ export class VoiceInteractionService implements VoiceInputListener {
     this.text = "";
     this.setState("listening");
     await voice.stopNavigationSpeech();
-    void sounds.playMicOn(false);
-    await vibration.recordingReadyVibrate();
     if (request !== this.request) return;
     this.isInputStarted = true;
+    this.awaitsMicrophone = true;
     await input.startListening(this, config);
   }
 
-  /** The tap that ends the listening early: what was said so far counts. */
+  /** The tap that ends the listening early: what was said so far counts, if the phone listened already. */
   async stopVoiceInteraction() {
     this.isStoppedByTap = true;
+    const isTooEarly = this.awaitsMicrophone;
+    this.awaitsMicrophone = false;
     try {
       if (!this.isInputStarted) {
         this.request++;
         this.setState("idle");
       }
       await this.neighbours.vibration.recordingEndVibrate();
-      if (this.isInputStarted) await this.neighbours.input.stopListening(false);
+      if (this.isInputStarted) await this.neighbours.input.stopListening(isTooEarly);
     } finally {
       this.isStoppedByTap = false;
     }
@@ -122,6 +130,7 @@ export class VoiceInteractionService implements VoiceInputListener {
   /** Forgets what is being said. */
   async cancelVoiceInteraction() {
     this.request++;
+    this.awaitsMicrophone = false;
     if (this.isInputStarted) await this.neighbours.input.stopListening(true);
     this.setState("idle");
   }
@@ -140,7 +149,13 @@ export class VoiceInteractionService implements VoiceInputListener {
 
   onVoiceInputStateChanged(state: VoiceInputState) {
     log(() => `语音输入状态变化 -> ${state}`);
-    if (state === "listening") this.setState("listening");
+    if (state !== "listening") return;
+    this.setState("listening");
+    if (!this.awaitsMicrophone) return;
+    this.awaitsMicrophone = false;
+    const { sounds, vibration } = this.neighbours;
+    void sounds.playMicOn(false);
+    void vibration.recordingReadyVibrate();
   }
 
   onRecognitionStarted() {
@@ -174,7 +189,10 @@ export class VoiceInteractionService implements VoiceInputListener {
       return;
     }
     void this.neighbours.vibration.errorVibrate();
-    void this.neighbours.voice.speakNavigationText("语音识别失败，请重试");
+    const isNetworkFailure = error.type === "networkException";
+    void this.neighbours.voice.speakNavigationText(
+      isNetworkFailure ? userMessageForException(error) : "语音识别失败，请重试",
+    );
   }
 
   async onFinalRecording(path: string) {

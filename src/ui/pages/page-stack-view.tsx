@@ -75,9 +75,9 @@ function StackDialog({ entry }: { entry: StackEntry }) {
 
 /** Puts the focus back where it was when the page over this one has gone, or else on the title. */
 function useFocusKept(element: React.RefObject<HTMLElement | null>, isCovered: boolean) {
-  const kept = useRef<Element>(null);
+  const kept = useRef<HTMLElement>(null);
   useEffect(() => {
-    const remember = (event: FocusEvent) => void (kept.current = event.target as Element);
+    const remember = (event: FocusEvent) => void (kept.current = event.target as HTMLElement);
     const page = element.current;
     page?.addEventListener("focusin", remember);
     return () => page?.removeEventListener("focusin", remember);
@@ -85,8 +85,7 @@ function useFocusKept(element: React.RefObject<HTMLElement | null>, isCovered: b
   const wasCovered = useRef(false);
   useEffect(() => {
     if (wasCovered.current && !isCovered) {
-      const isThere = kept.current instanceof HTMLElement && kept.current.isConnected;
-      const next = isThere ? (kept.current as HTMLElement) : titleOf(element.current);
+      const next = kept.current?.isConnected ? kept.current : titleOf(element.current);
       next?.focus({ preventScroll: true });
     }
     wasCovered.current = isCovered;

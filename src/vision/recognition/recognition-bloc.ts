@@ -13,6 +13,7 @@ import { translateKey } from "../../core/translations.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
 import type { FlashMode, LensDirection } from "../../platform/camera.ts";
 import type { Permissions } from "../../platform/permissions.ts";
+import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../camera/camera-service.ts";
 import { printFlashMode } from "../camera/controls/flash-control.ts";
@@ -194,7 +195,12 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
   private async switchType(wanted: RecognitionType, fromRoute: boolean) {
     const { type, lockSources, exploreChoice } = this.state;
     if (wanted === type) return log("点击了当前页面，忽略");
-    if (lockSources.size > 0) return log(() => `页面切换被锁定，来源: ${printed(lockSources)}`);
+    if (lockSources.size > 0) {
+      log(() => `页面切换被锁定，来源: ${printed(lockSources)}`);
+      // A route says so itself.
+      if (!fromRoute) askToWait(this.surroundings.announcer);
+      return;
+    }
     log(() => `切换模式 ${printRecognitionType(type)} -> ${printRecognitionType(wanted)}`);
     // At once: whoever swipes through the modes hears the name that stands there now.
     if (isExploring(type) && isExploring(wanted)) {
@@ -306,7 +312,10 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     const place = entries.findIndex((entry) => entry.type === entryOf(type));
     const target = entries[(Math.max(place, 0) + step + entries.length) % entries.length];
     if (!target) return;
-    if (lockSources.size > 0) return log(() => `音量键切换识别类型被锁定，来源: ${printed(lockSources)}`);
+    if (lockSources.size > 0) {
+      log(() => `音量键切换识别类型被锁定，来源: ${printed(lockSources)}`);
+      return askToWait(this.surroundings.announcer);
+    }
     this.add({ type: "SwitchRecognitionType", target: target.type, fromRoute: false });
     clearTimeout(this.announcementTimer);
     // Pressed several times in a row, only the last mode is named.

@@ -6,6 +6,7 @@ import { translateKey } from "../../core/translations.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { usePageVisibility } from "../../ui/behaviours/use-page-visibility.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
+import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { RecognitionBloc, type RecognitionServices } from "./recognition-bloc.ts";
@@ -53,7 +54,10 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
   const { usesCamera } = findTypeInfo(type).camera;
   const pinch = usePinchZoom(camera, usesCamera);
   const openHelp = async () => {
-    if (state.lockSources.size > 0) return print("RecognitionScreen: 当前处于锁定状态，无法打开帮助页面");
+    if (state.lockSources.size > 0) {
+      print("RecognitionScreen: 当前处于锁定状态，无法打开帮助页面");
+      return askToWait(announcer);
+    }
     navigator.helpChanged(true);
     await pages.open(helpArticleRoute, {
       title: translateKey("A00152"),

@@ -1,6 +1,6 @@
 import type { MethodChannels } from "../../channels.ts";
 
-export type Position = { latitude: number; longitude: number; accuracy?: number };
+export type Position = { latitude: number; longitude: number; accuracy?: number; address?: string };
 
 export type PositionSource = {
   /** In the map SDK's coordinates (GCJ-02); none when the position can't be known. */
@@ -55,10 +55,11 @@ export function provideMapChannel(channels: MethodChannels, positions: PositionS
   });
 }
 
-const locationMap = ({ latitude, longitude, accuracy = 10 }: Position) => ({
+const locationMap = ({ latitude, longitude, accuracy = 10, address }: Position) => ({
   latitude,
   longitude,
   accuracy,
+  ...(address && { address }),
   timestamp: Date.now(),
 });
 

@@ -21,7 +21,8 @@ export function FollowUpPanel({ bloc, state }: FollowUpPanelProps) {
     <div className={styles["panel"]}>
       <p className={styles["answer"]}>
         <small aria-hidden="true">{translateKey("A00160")}</small>
-        <span>{state.description}</span>
+        {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- a long answer is scrolled by keys, too */}
+        <span tabIndex={0}>{state.description}</span>
       </p>
       <button
         type="button"

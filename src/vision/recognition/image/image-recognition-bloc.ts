@@ -14,10 +14,13 @@ import type { Platform } from "../../../platform/platform.ts";
 import type { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
 import type { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
+import { askToWait } from "../../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
+import { AnswerWait } from "./answer-wait.ts";
 import {
   isWaitingForText,
+  type ImageRecognitionChange,
   type ImageRecognitionEvent,
   type ImageRecognitionState,
   type RecordingIntent,
@@ -43,12 +46,6 @@ type Surroundings = {
   readonly platform: Pick<Platform, "permissions" | "files" | "screenReader" | "system">;
 };
 
-type Change<State = ImageRecognitionState> = State extends unknown
-  ? Omit<State, "isPageVisible" | "canFollowUp" | "description"> &
-      Partial<Pick<ImageRecognitionState, "isPageVisible" | "canFollowUp" | "description">>
-  : never;
-
-const pageName = "image_recognition_screen";
 /** Farther away than this, in CSS pixels, letting go cancels. */
 const cancelDistance = 50;
 
@@ -66,7 +63,9 @@ export class ImageRecognitionBloc
   private work = new AbortController();
   private question: SpokenQuestion | undefined;
   private isFingerDown = false;
-  private isLocked = false;
+  private readonly wait: AnswerWait;
+  /** The app went to the background while the user waited. */
+  private isCutOff = false;
   private stopFollowingReply = () => {};
   private leaveLookout = () => {};
   private stopWatchingApp = () => {};
@@ -78,6 +77,7 @@ export class ImageRecognitionBloc
     super({ type: "ImageRecognitionIdle", isPageVisible: false, canFollowUp: false, description: "" });
     const { camera, sounds, assistant, lookout } = services;
     this.photo = new PhotoConversation(assistant, lookout.id);
+    this.wait = new AnswerWait(surroundings.tab);
     this.photoTaker = new PhotoTaker({ camera, sounds, files: surroundings.platform.files });
   }
 
@@ -85,7 +85,7 @@ export class ImageRecognitionBloc
     log("初始化");
     // The main screen says when the page is back, but not that the app has gone.
     this.stopWatchingApp = this.surroundings.platform.system.onLifecycleChange((state) => {
-      if (state === "paused" && this.state.isPageVisible) this.hide();
+      if (state === "paused" && this.state.isPageVisible) this.hide(this.wait.isOn);
     });
   }
 
@@ -111,13 +111,13 @@ export class ImageRecognitionBloc
       case "RecordingEnded":
         return this.endRecording();
       case "HoldHintRequested":
-        return this.say("A00163");
+        return this.mayBeInterrupted ? this.say(translateKey("A00163")) : this.refuse("点击");
       case "ImagePageVisibilityChanged":
         return event.isVisible ? this.show() : this.hide();
     }
   }
 
-  private change(change: Change) {
+  private change(change: ImageRecognitionChange) {
     const { isPageVisible, canFollowUp, description } = this.state;
     this.emit({ isPageVisible, canFollowUp, description, ...change });
   }
@@ -144,9 +144,15 @@ export class ImageRecognitionBloc
   }
 
   /** Whatever is being read makes room. */
-  private say(...text: Parameters<typeof translateKey>) {
+  private say(text: string) {
     void this.userAgent.stopAllSpeech();
-    this.userAgent.speakText(translateKey(...text));
+    this.userAgent.speakText(text);
+  }
+
+  private refuse(what: string) {
+    log(`当前状态不可中断，忽略${what}`);
+    // While the user speaks, the word would get into their question.
+    if (this.wait.isOn && this.state.type !== "ImageRecognitionRecording") askToWait(this.surroundings.announcer);
   }
 
   /** Whatever was under way is over, and silent. The user stays here until the first word of the answer. */
@@ -155,8 +161,7 @@ export class ImageRecognitionBloc
     this.endWork();
     this.stopFollowingReply();
     this.work = new AbortController();
-    this.isLocked = true;
-    this.surroundings.tab.lock(pageName);
+    this.wait.begin();
     return this.work.signal;
   }
 
@@ -165,31 +170,26 @@ export class ImageRecognitionBloc
     void this.question?.cancel();
     this.question = undefined;
     // An answer that has begun still comes, so that it stands complete in the conversation.
-    if (this.isLocked) this.photo.interrupt();
-    this.unlock();
+    if (this.wait.isOn) this.photo.interrupt();
+    this.wait.end();
   }
 
-  private unlock() {
-    if (!this.isLocked) return;
-    this.isLocked = false;
-    this.surroundings.tab.unlock(pageName);
-  }
-
-  private backToIdle(isPageVisible = this.state.isPageVisible) {
+  private backToIdle(change: { isPageVisible?: boolean } = {}) {
+    // First: a link that waits for the lock leads away at once, and hides the page.
     this.endWork();
     const canFollowUp = this.state.canFollowUp && this.photo.isOpen;
     const description = canFollowUp ? this.state.description : "";
-    this.change({ type: "ImageRecognitionIdle", isPageVisible, canFollowUp, description });
+    this.change({ type: "ImageRecognitionIdle", canFollowUp, description, ...change });
   }
 
   private async captureWhenReady(question: string | undefined) {
     log(() => `自动拍照，question: ${printed(question)}`);
     if (await this.photoTaker.whenCameraIsReady()) return this.capture(question);
-    if (this.mayBeInterrupted) this.say("A00126");
+    if (this.mayBeInterrupted) this.say(translateKey("A00126"));
   }
 
   private async capture(question = "") {
-    if (!this.mayBeInterrupted) return log("当前状态不可中断，忽略拍照");
+    if (!this.mayBeInterrupted) return this.refuse("拍照");
     log("开始拍照");
     const signal = this.beginWork();
     this.change({ type: "ImageRecognitionCapturing", canFollowUp: false, description: "" });
@@ -215,17 +215,17 @@ export class ImageRecognitionBloc
   private giveUp(reason: string, messageKey: string) {
     log(reason);
     this.backToIdle();
-    this.say(messageKey);
+    this.say(translateKey(messageKey));
   }
 
   private async startRecording(intent: RecordingIntent) {
-    if (!this.mayBeInterrupted) return log("当前状态不可中断，忽略录音");
+    if (!this.mayBeInterrupted) return this.refuse("录音");
     this.isFingerDown = true;
     const status = await this.surroundings.platform.permissions.request("microphone").catch(() => "denied");
     if (!this.mayBeInterrupted) return;
     if (status !== "granted") return this.askForMicrophone();
     // Whoever was just asked has let go to answer.
-    if (!this.isFingerDown) return this.say("A00163");
+    if (!this.isFingerDown) return this.say(translateKey("A00163"));
 
     log(() => `开始录音，意图: ${intent}`);
     const signal = this.beginWork();
@@ -272,7 +272,7 @@ export class ImageRecognitionBloc
   private async askForMicrophone() {
     log("麦克风权限未授予，发出权限请求状态");
     if (this.hasReader) void this.userAgent.stopAllSpeech();
-    else this.say("A00211", { permission: "麦克风", action: "提问" });
+    else this.say(translateKey("A00211", { permission: "麦克风", action: "提问" }));
     const title = "需要以下权限才能继续使用";
     await this.surroundings.pages.open(permissionRequestRoute, { permissions: ["microphone"], title });
   }
@@ -306,23 +306,30 @@ export class ImageRecognitionBloc
     log("页面可见性: true");
     this.leaveLookout();
     this.leaveLookout = this.services.lookout.registerLookoutDelegate(this);
-    if (this.state.canFollowUp && !this.photo.isOpen) this.backToIdle(true);
+    if (this.state.canFollowUp && !this.photo.isOpen) this.backToIdle({ isPageVisible: true });
     else this.emit({ ...this.state, isPageVisible: true });
+    if (this.isCutOff)
+      this.say(`刚才的${this.state.canFollowUp ? "提问中断了，请再问一次" : "识别中断了，请重新拍照"}`);
+    this.isCutOff = false;
   }
 
-  private hide() {
+  private hide(isCutOff = false) {
     log("页面可见性: false");
-    this.leaveLookout();
-    void this.userAgent.stopAllSpeech();
+    this.isCutOff = isCutOff;
+    // How the answer goes on is heard where the link leads.
+    if (!this.wait.isGivingWay) {
+      this.leaveLookout();
+      void this.userAgent.stopAllSpeech();
+    }
     // The page that tells of the error still lies over this one.
     if (this.isTelling) this.emit({ ...this.state, isPageVisible: false });
-    else this.backToIdle(false);
+    else this.backToIdle({ isPageVisible: false });
   }
 
   onAgentReplyMessage(reply: AgentMessage) {
     log("收到描述");
     const { type } = this.state;
-    if (!this.isLocked || (type !== "ImageRecognitionCapturing" && type !== "ImageRecognitionDescribing")) {
+    if (!this.wait.isOn || (type !== "ImageRecognitionCapturing" && type !== "ImageRecognitionDescribing")) {
       return log(() => `当前处于录音链路(${type})，忽略描述事件`);
     }
     this.change({ type: "ImageRecognitionDescribing", description: "" });
@@ -332,7 +339,7 @@ export class ImageRecognitionBloc
       else if (isWaitingForText(this.state)) {
         log("空回复，解锁并回到 Idle");
         // Not called off: the agent still says why there was no answer.
-        this.unlock();
+        this.wait.endWithAnswer();
         this.backToIdle();
       }
     });
@@ -343,8 +350,8 @@ export class ImageRecognitionBloc
     if (isWaitingForText(state)) {
       if (text.trim() === "") return;
       log("首次收到流式文本，解锁");
-      this.unlock();
       this.emit({ ...state, description: text, canFollowUp: this.photo.isOpen });
+      this.wait.endWithAnswer();
     } else if (state.description !== "") this.emit({ ...state, description: state.description + text });
   }
 
@@ -358,12 +365,15 @@ export class ImageRecognitionBloc
   }
 
   onAgentException(error: AppException) {
+    // A link has led away from the answer, and this was the last of it.
+    if (!this.state.isPageVisible) this.leaveLookout();
     void this.fail(userMessageForException(error));
   }
 
   onAgentTaskEnded(taskId: string, reason: TaskEndReason) {
     log(() => `收到任务结束通知: ${taskId}, 原因: ${reason}`);
     if (!this.photo.taskEnded(taskId)) return log("不是自己的任务，忽略");
+    if (!this.state.isPageVisible) this.leaveLookout();
     const { state } = this;
     // Also an answer that was called off before its first word.
     if (state.type === "ImageRecognitionIdle" || isWaitingForText(state)) this.backToIdle();
@@ -374,7 +384,7 @@ export class ImageRecognitionBloc
   private async fail(message: string) {
     log(() => `错误: ${message}`);
     if (this.isTelling) return;
-    this.unlock();
+    this.wait.end();
     this.endWork();
     this.change({ type: "ImageRecognitionError" });
     // The page that opens says it to a screen reader. Others hear it from the app, after what has come of the answer.

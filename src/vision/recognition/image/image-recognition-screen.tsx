@@ -8,6 +8,7 @@ import type { TabPageProps } from "../../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../../ui/tabs/use-tab-page.ts";
 import { AdvancedCameraPreview } from "../../camera/preview/advanced-camera-preview.tsx";
 import { useCamera } from "../../camera/preview/use-camera.ts";
+import { useLateCameraNotice } from "../../camera/preview/use-late-camera-notice.ts";
 import { FollowUpPanel } from "./follow-up-panel.tsx";
 import { ImageRecognitionBloc, type ImageRecognitionServices } from "./image-recognition-bloc.ts";
 import styles from "./image-recognition-screen.module.css";
@@ -38,6 +39,7 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
   const viewfinder = useRef<HTMLButtonElement>(null);
   const { canFollowUp } = state;
   useWayBack(viewfinder, camera.isCameraReady, canFollowUp);
+  useLateCameraNotice(state.isPageVisible && !camera.isCameraReady);
 
   if (!camera.isCameraReady) return <CameraPermissionGate action="拍摄" />;
   const isRecording = state.type === "ImageRecognitionRecording";

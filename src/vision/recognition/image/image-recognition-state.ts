@@ -18,6 +18,12 @@ export type ImageRecognitionState = {
   | { readonly type: "ImageRecognitionError" }
 );
 
+/** The next state; what every state has stays as it was unless it is named. */
+export type ImageRecognitionChange<State = ImageRecognitionState> = State extends unknown
+  ? Omit<State, "isPageVisible" | "canFollowUp" | "description"> &
+      Partial<Pick<ImageRecognitionState, "isPageVisible" | "canFollowUp" | "description">>
+  : never;
+
 export type ImageRecognitionEvent =
   | { type: "CaptureRequested" }
   /** From outside the page, perhaps while the camera is still starting. */
