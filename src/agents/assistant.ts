@@ -14,7 +14,7 @@ import { signedInUserId, type AuthStates } from "../core/auth-states.ts";
 import type { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import { print } from "../core/print.ts";
 import { printed } from "../core/printed-form.ts";
-import { translateKey } from "../core/translations.ts";
+import { translateKey } from "../core/language/translations.ts";
 import type { AgentBase } from "./agent-base.ts";
 import { CommandResult } from "./commands/command-result.ts";
 import type { Command } from "./commands/command.ts";

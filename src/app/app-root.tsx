@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { translateKey } from "../core/translations.ts";
+import { translateKey } from "../core/language/translations.ts";
 import type { Platform } from "../platform/platform.ts";
 import { UiServicesProvider, type UiServices } from "../ui/pages/page-context.ts";
 import { PageStackView, type PageTable } from "../ui/pages/page-stack-view.tsx";

@@ -21,7 +21,7 @@ import { DebugService } from "../core/debug-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import type { PageRoute } from "../core/page-route.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
-import { translateKey } from "../core/translations.ts";
+import { translateKey } from "../core/language/translations.ts";
 import { spokenNavigationRoute } from "../speech/voice-button/spoken-navigation-route.ts";
 import { NetworkErrorPage } from "../ui/network/network-error-page.tsx";
 import { networkErrorRoute } from "../ui/network/network-error-route.ts";

@@ -3,7 +3,7 @@ import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import { SystemEventManager } from "../core/events/system-event-manager.ts";
 import { ServiceRegistry } from "../core/service-registry.ts";
-import { TranslationService } from "../core/translation-service.ts";
+import { TranslationService } from "../core/language/translation-service.ts";
 import twoSentences from "../platform/simulated/recordings/two-sentences.wav?url";
 import type { SimulatedPhone } from "../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../platform/simulated/test-phone.ts";

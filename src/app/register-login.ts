@@ -6,7 +6,7 @@ import { ServiceProbe } from "../account/way-in/service-probe.ts";
 import { createCloudStages } from "../core/cloud/cloud-stages.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
 import { KyHttpClient } from "../core/cloud/ky-http-client.ts";
-import { DeviceService } from "../core/device-service.ts";
+import { DeviceService } from "../core/device/device-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
 import { settings } from "../core/settings.ts";

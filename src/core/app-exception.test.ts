@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { AppException, makeNetworkException, makeServiceException, userMessageForException } from "./app-exception.ts";
-import { TranslationService } from "./translation-service.ts";
-import { setTranslations, translateKey } from "./translations.ts";
+import { TranslationService } from "./language/translation-service.ts";
+import { setTranslations, translateKey } from "./language/translations.ts";
 
 test.each([
   [makeServiceException("坏了"), "AppException[serviceException](UNKNOWN_SERVICE_EXCEPTION): 坏了"],

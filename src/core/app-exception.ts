@@ -1,4 +1,4 @@
-import { translateKey } from "./translations.ts";
+import { translateKey } from "./language/translations.ts";
 
 export type AppExceptionType =
   | "networkException"

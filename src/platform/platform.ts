@@ -1,21 +1,21 @@
 import type { Assets } from "./assets.ts";
-import type { AudioSession } from "./audio-session.ts";
+import type { AudioSession } from "./sound/audio-session.ts";
 import type { Cameras } from "./camera.ts";
 import type { Channels } from "./channels.ts";
 import type { Connectivity } from "./connectivity.ts";
-import type { Databases } from "./databases.ts";
+import type { Databases } from "./stores/databases.ts";
 import type { Device } from "./device.ts";
-import type { Files } from "./files.ts";
+import type { Files } from "./stores/files.ts";
 import type { Links } from "./links.ts";
-import type { Microphone } from "./microphone.ts";
+import type { Microphone } from "./sound/microphone.ts";
 import type { MonitorKit } from "./monitor-kit.ts";
 import type { MotionSensors } from "./motion-sensors.ts";
 import type { Permissions } from "./permissions.ts";
-import type { Preferences } from "./preferences.ts";
+import type { Preferences } from "./stores/preferences.ts";
 import type { ScreenReader } from "./screen-reader.ts";
-import type { SecureStore } from "./secure-store.ts";
+import type { SecureStore } from "./stores/secure-store.ts";
 import type { SharedMedia } from "./shared-media.ts";
-import type { SoundEffects } from "./sound-effects.ts";
+import type { SoundEffects } from "./sound/sound-effects.ts";
 import type { System } from "./system.ts";
 
 /** The phone as the app sees it. */

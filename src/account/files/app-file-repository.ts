@@ -1,7 +1,7 @@
 import type { AuthStates, SignInState } from "../../core/auth-states.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { Files } from "../../platform/files.ts";
+import type { Files } from "../../platform/stores/files.ts";
 import { sanitizeIdentifier } from "./sanitize-identifier.ts";
 
 /** Whose photos they are: the names of their folders. */

@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import { Button } from "react-aria-components";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
 import type { PageProps } from "../../ui/pages/page-context.ts";

@@ -1,7 +1,7 @@
 import type { AuthStates } from "../../core/auth-states.ts";
 import { HttpClientError, type HttpClient } from "../../core/cloud/http-client.ts";
 import { serviceCode } from "../../core/cloud/service-answer.ts";
-import type { DeviceService } from "../../core/device-service.ts";
+import type { DeviceService } from "../../core/device/device-service.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { Listeners } from "../../platform/listeners.ts";

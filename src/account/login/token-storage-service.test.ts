@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { DeviceService } from "../../core/device-service.ts";
+import { DeviceService } from "../../core/device/device-service.ts";
 import { PreferenceStore } from "../../core/preference-store.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { TokenStorageService } from "./token-storage-service.ts";

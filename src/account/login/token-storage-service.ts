@@ -1,7 +1,7 @@
 import type { PreferenceStore } from "../../core/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { SecureStore } from "../../platform/secure-store.ts";
+import type { SecureStore } from "../../platform/stores/secure-store.ts";
 
 const sessionKeys = ["access_token", "user_info", "session_id", "device_id"] as const;
 type SessionKey = (typeof sessionKeys)[number];

@@ -3,7 +3,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { pageRoute } from "../../core/page-route.ts";
-import { setTranslations } from "../../core/translations.ts";
+import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { LiveAnnouncer } from "../../ui/live-announcer.ts";
 import { UiServicesProvider } from "../../ui/pages/page-context.ts";

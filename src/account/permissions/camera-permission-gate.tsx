@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import type { PermissionStatus } from "../../platform/permissions.ts";
 import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { usePageVisibility } from "../../ui/behaviours/use-page-visibility.ts";

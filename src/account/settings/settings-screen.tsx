@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { shakeActions } from "../../core/configuration/shortcut-config.ts";
 import { print } from "../../core/print.ts";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";

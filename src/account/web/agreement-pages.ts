@@ -1,5 +1,5 @@
 import { settings } from "../../core/settings.ts";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import type { WebPage } from "./web-page-route.ts";
 
 /** What every user agrees to, to be read on the maker's web host. */

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { print } from "../../core/print.ts";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import type { PageProps } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";

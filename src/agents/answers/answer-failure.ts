@@ -1,7 +1,7 @@
 import { makeNetworkException, makeServiceException, type AppException } from "../../core/app-exception.ts";
 import { HttpClientError } from "../../core/cloud/http-client.ts";
 import { extractResponseCode, isTimeout, mapQuotaErrorCode } from "../../core/cloud/service-answer.ts";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 
 /** One endpoint of the cloud service, and what its failures are called. */
 export type AnsweringService = {

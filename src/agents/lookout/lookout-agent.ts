@@ -9,12 +9,12 @@ import type { AgentMessage } from "../../chat/conversations/messages/agent-messa
 import { joinResultTexts } from "../../chat/conversations/messages/chat-message.ts";
 import { AppException, makeNetworkException, makeUnknownException } from "../../core/app-exception.ts";
 import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
-import { waitForNetwork } from "../../core/network-connection.ts";
+import { waitForNetwork } from "../../core/device/network-connection.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import type { Connectivity } from "../../platform/connectivity.ts";
-import type { Files } from "../../platform/files.ts";
+import type { Files } from "../../platform/stores/files.ts";
 import type { ImageWork } from "../../vision/images/image-work.ts";
 import { AgentBase } from "../agent-base.ts";
 import { AgentDelegates } from "../agent-delegates.ts";

@@ -3,8 +3,8 @@ import { toHdImagePath, toThumbnailImagePath } from "../../chat/conversations/me
 import { AppException, makeServiceException } from "../../core/app-exception.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { translateKey } from "../../core/translations.ts";
-import type { Files } from "../../platform/files.ts";
+import { translateKey } from "../../core/language/translations.ts";
+import type { Files } from "../../platform/stores/files.ts";
 import { encodeBase64 } from "../../vision/images/encode-base64.ts";
 import type { ImagePreset, ImageResizeHelper } from "../../vision/images/image-resize-helper.ts";
 

@@ -4,7 +4,7 @@ import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
-import { ScreenWakelockService } from "../../core/screen-wakelock-service.ts";
+import { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
 import type { ServiceRegistry } from "../../core/service-registry.ts";
 import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";

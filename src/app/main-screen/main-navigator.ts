@@ -5,7 +5,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import type { AppRouteDelegate, AppRouteService } from "../../core/routes/app-route-service.ts";
 import { subRouteOf, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
-import type { ScreenWakelockService } from "../../core/screen-wakelock-service.ts";
+import type { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
 import type { LifecycleState, System } from "../../platform/system.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import { TabLink } from "../../ui/tabs/tab-link.ts";

@@ -3,7 +3,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { DomainEvent } from "../../core/events/app-event.ts";
-import { setTranslations } from "../../core/translations.ts";
+import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { LiveAnnouncer } from "../../ui/live-announcer.ts";
 import { UiServicesProvider } from "../../ui/pages/page-context.ts";

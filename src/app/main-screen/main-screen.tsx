@@ -1,6 +1,6 @@
 import { useDeferredValue, useEffect, useRef, useState, type ReactNode } from "react";
 import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { requestAccessibilityFocus, useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";

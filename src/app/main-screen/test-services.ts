@@ -5,7 +5,7 @@ import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { PreferenceStore } from "../../core/preference-store.ts";
 import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
-import { ScreenWakelockService } from "../../core/screen-wakelock-service.ts";
+import { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
 import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutManager } from "../../core/shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";

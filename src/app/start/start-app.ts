@@ -19,7 +19,7 @@ import { print, setPrintHook } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
 import type { ServiceRegistry } from "../../core/service-registry.ts";
-import { TranslationService } from "../../core/translation-service.ts";
+import { TranslationService } from "../../core/language/translation-service.ts";
 import { AmapNativeService } from "../../navigation/map/amap-native-service.ts";
 import type { Platform } from "../../platform/platform.ts";
 import { withTimeLimit, TimeLimitError } from "../../platform/time-limit.ts";

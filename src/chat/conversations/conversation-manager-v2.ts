@@ -1,7 +1,7 @@
 import { signedInUserId, type AuthStates, type SignInState } from "../../core/auth-states.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { Files } from "../../platform/files.ts";
+import type { Files } from "../../platform/stores/files.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import { conversationOf, guestConversation, isSameConversation, type Conversation } from "./conversation.ts";
 import type { DispatchContext } from "./dispatch-context.ts";

@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { joinResultTexts, type ChatMessage } from "../conversations/messages/chat-message.ts";
 import styles from "./ai-chat-screen.module.css";
 

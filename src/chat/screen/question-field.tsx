@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import { Input, TextField } from "react-aria-components";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import styles from "./ai-chat-screen.module.css";
 

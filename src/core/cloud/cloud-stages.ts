@@ -1,4 +1,4 @@
-import type { DeviceService } from "../device-service.ts";
+import type { DeviceService } from "../device/device-service.ts";
 import type { PreferenceStore } from "../preference-store.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";

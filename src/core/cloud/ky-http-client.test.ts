@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { DeviceService } from "../device-service.ts";
+import { DeviceService } from "../device/device-service.ts";
 import { PreferenceStore } from "../preference-store.ts";
 import { setPrintHook } from "../print.ts";
 import { settings } from "../settings.ts";

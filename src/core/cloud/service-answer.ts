@@ -1,6 +1,6 @@
 import { makeNetworkException, makeServiceException, type AppException } from "../app-exception.ts";
 import { printed } from "../printed-form.ts";
-import { translateKey } from "../translations.ts";
+import { translateKey } from "../language/translations.ts";
 import type { HttpClientError } from "./http-client.ts";
 
 /** The frame of every answer of the service that is not streamed. Code 0 is success. */

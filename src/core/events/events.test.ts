@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import type { AudioSession } from "../../platform/audio-session.ts";
+import type { AudioSession } from "../../platform/sound/audio-session.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { LifecycleState, System } from "../../platform/system.ts";
 import { DomainEvent, TechnicalEvent, type AppEvent } from "./app-event.ts";

@@ -1,4 +1,4 @@
-import type { AudioDevice, AudioSession } from "../../platform/audio-session.ts";
+import type { AudioDevice, AudioSession } from "../../platform/sound/audio-session.ts";
 import type { LifecycleState, System } from "../../platform/system.ts";
 import { print } from "../print.ts";
 import { printed, printedReal } from "../printed-form.ts";

@@ -3,7 +3,7 @@ import { MethodChannels } from "../../platform/channels.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { MonitorKit } from "../../platform/monitor-kit.ts";
 import type { SignInState } from "../auth-states.ts";
-import type { DeviceService } from "../device-service.ts";
+import type { DeviceService } from "../device/device-service.ts";
 import { MonitorService } from "./monitor-service.ts";
 
 const credentials = { appId: "a", appKey: "b" };

@@ -1,7 +1,7 @@
 import type { Channels } from "../../platform/channels.ts";
 import type { MonitorKit, MonitorKitConfiguration } from "../../platform/monitor-kit.ts";
 import { signedInUserId, type AuthStates } from "../auth-states.ts";
-import type { DeviceService } from "../device-service.ts";
+import type { DeviceService } from "../device/device-service.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
 import { settings } from "../settings.ts";

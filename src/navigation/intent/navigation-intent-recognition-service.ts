@@ -7,11 +7,11 @@ import {
 import { HttpClientError, type HttpClient } from "../../core/cloud/http-client.ts";
 import { extractResponseCode, isTimeout, mapQuotaErrorCode } from "../../core/cloud/service-answer.ts";
 import { defaultNetworkConfig } from "../../core/configuration/fixed-configs.ts";
-import { waitForNetwork } from "../../core/network-connection.ts";
+import { waitForNetwork } from "../../core/device/network-connection.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Connectivity } from "../../platform/connectivity.ts";
-import type { Files } from "../../platform/files.ts";
+import type { Files } from "../../platform/stores/files.ts";
 import {
   readNavigationIntent,
   readNavigationSpeech,

@@ -1,5 +1,5 @@
 import type { Permissions, PermissionStatus, PermissionType } from "../permissions.ts";
-import type { Preferences } from "../preferences.ts";
+import type { Preferences } from "../stores/preferences.ts";
 
 const storeKey = "simulated_phone_permissions";
 

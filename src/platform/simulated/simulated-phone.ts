@@ -5,7 +5,7 @@ import { provideSystemSounds } from "../browser/sound/system-sound-channel.ts";
 import { CapturedSound } from "../browser/microphone/captured-sound.ts";
 import type { PermissionStatus, PermissionType } from "../permissions.ts";
 import type { Platform } from "../platform.ts";
-import type { PreferenceValue } from "../preferences.ts";
+import type { PreferenceValue } from "../stores/preferences.ts";
 import type { DeskTools } from "./desk-tools.ts";
 import type { PhoneOptions, SpeechEngineBehaviour } from "./phone-options.ts";
 import { SimulatedCamera } from "./simulated-camera.ts";

@@ -1,4 +1,4 @@
-import type { Files } from "../files.ts";
+import type { Files } from "../stores/files.ts";
 import { Listeners } from "../listeners.ts";
 import type { SharedMedia, SharedMediaItem } from "../shared-media.ts";
 

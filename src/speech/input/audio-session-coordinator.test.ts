@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { AudioSession } from "../../platform/audio-session.ts";
+import type { AudioSession } from "../../platform/sound/audio-session.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { AudioSessionCoordinator, configureRecordingSession } from "./audio-session-coordinator.ts";
 

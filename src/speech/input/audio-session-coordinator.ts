@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { AudioDeviceType, AudioSession } from "../../platform/audio-session.ts";
+import type { AudioDeviceType, AudioSession } from "../../platform/sound/audio-session.ts";
 import { Listeners } from "../../platform/listeners.ts";
 
 export type AudioSessionEvent = "recordingStarted" | "recordingEnded";

@@ -1,7 +1,7 @@
 import { AppException } from "../../core/app-exception.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { Files } from "../../platform/files.ts";
+import type { Files } from "../../platform/stores/files.ts";
 import type { SpeechRecognitionClient } from "./recognition/speech-recognition-client.ts";
 import type { VoiceInputListener } from "./voice-input.ts";
 

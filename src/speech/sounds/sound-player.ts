@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { SoundEffect, SoundEffects } from "../../platform/sound-effects.ts";
+import type { SoundEffect, SoundEffects } from "../../platform/sound/sound-effects.ts";
 
 const priorities = { low: 0, medium: 1, high: 2 };
 export type SoundPriority = keyof typeof priorities;

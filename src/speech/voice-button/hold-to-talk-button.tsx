@@ -1,5 +1,5 @@
 import { useRef, type PointerEvent } from "react";
-import { useHoldOrTap } from "../../vision/recognition/image/use-hold-or-tap.ts";
+import { useHoldOrTap } from "../../ui/behaviours/use-hold-or-tap.ts";
 import styles from "./hold-to-talk-button.module.css";
 
 type HoldToTalkButtonProps = {

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
 import { describeVoiceIntent, type IntentExecutionResult } from "../../navigation/intent/voice-intent.ts";
 import { useBloc } from "../../ui/behaviours/use-bloc.ts";

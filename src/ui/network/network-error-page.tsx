@@ -1,5 +1,5 @@
 import { useRef } from "react";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { useAccessibilityFocus } from "../behaviours/use-accessibility-focus.ts";
 import { useUi, type PageProps } from "../pages/page-context.ts";
 import { PushButton } from "../pieces/push-button.tsx";

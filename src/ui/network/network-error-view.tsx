@@ -1,5 +1,5 @@
 import { Heading } from "react-aria-components";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { useUi } from "../pages/page-context.ts";
 import { PushButton } from "../pieces/push-button.tsx";
 import styles from "./network-error.module.css";

@@ -1,7 +1,7 @@
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { setTranslations } from "../../core/translations.ts";
+import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { LiveAnnouncer } from "../live-announcer.ts";
 import { UiServicesProvider } from "../pages/page-context.ts";

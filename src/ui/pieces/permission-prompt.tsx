@@ -1,4 +1,4 @@
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { useAppSettings } from "../behaviours/use-app-settings.ts";
 import styles from "./permission-prompt.module.css";
 import { PushButton } from "./push-button.tsx";

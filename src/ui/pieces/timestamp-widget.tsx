@@ -1,4 +1,4 @@
-import { accessibleTimestampText, visibleTimestampText } from "../../core/timestamp-texts.ts";
+import { accessibleTimestampText, visibleTimestampText } from "../../core/language/timestamp-texts.ts";
 import styles from "./timestamp-widget.module.css";
 
 /** A point in time: short to see, in words to hear. */

@@ -1,5 +1,5 @@
 import type { Announcer } from "../../core/announcer.ts";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 
 const pause = 2000;
 const lastTimes = new WeakMap<Announcer, number>();

@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { Files } from "../../platform/files.ts";
+import type { Files } from "../../platform/stores/files.ts";
 import type { ImageWork } from "./image-work.ts";
 import type { JpegSize } from "./jpeg-size.ts";
 

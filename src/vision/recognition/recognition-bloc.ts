@@ -9,7 +9,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { AppRouteService } from "../../core/routes/app-route-service.ts";
 import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
 import type { FlashMode, LensDirection } from "../../platform/camera.ts";
 import type { Permissions } from "../../platform/permissions.ts";

@@ -10,7 +10,7 @@ import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
 import { ShortcutManager } from "../../core/shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
-import { setTranslations } from "../../core/translations.ts";
+import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { UiServicesProvider } from "../../ui/pages/page-context.ts";
 import { PageStackView } from "../../ui/pages/page-stack-view.tsx";

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { helpArticleRoute } from "../../account/help/help-article-route.ts";
 import type { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
 import { print } from "../../core/print.ts";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { usePageVisibility } from "../../ui/behaviours/use-page-visibility.ts";
 import { useUi } from "../../ui/pages/page-context.ts";

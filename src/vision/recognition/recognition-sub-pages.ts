@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { appRouteTarget, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
-import { translateKey } from "../../core/translations.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
 import type { RecognitionBloc, RecognitionState } from "./recognition-bloc.ts";

@@ -1,7 +1,7 @@
 import * as z from "zod/mini";
 import { HttpClientError, type HttpClient } from "../../../core/cloud/http-client.ts";
 import { isTimeout } from "../../../core/cloud/service-answer.ts";
-import type { DeviceService } from "../../../core/device-service.ts";
+import type { DeviceService } from "../../../core/device/device-service.ts";
 import type { PreferenceStore } from "../../../core/preference-store.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";

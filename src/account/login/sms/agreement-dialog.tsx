@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { Button } from "react-aria-components";
-import { translateKey, translateListItem } from "../../../core/translations.ts";
+import { translateKey, translateListItem } from "../../../core/language/translations.ts";
 import { ModalRoute } from "../../../ui/dialogs/modal-route.tsx";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";

@@ -1,4 +1,4 @@
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 
 /** How a request for an SMS code ended. */
 export type OtpRequestResult =

@@ -1,5 +1,5 @@
 import { Button } from "react-aria-components";
-import { translateKey, translateListItem } from "../../../core/translations.ts";
+import { translateKey, translateListItem } from "../../../core/language/translations.ts";
 import type { SmsLoginState } from "./sms-login-bloc.ts";
 import styles from "./sms-login-screen.module.css";
 

@@ -3,7 +3,7 @@ import { HttpClientError, type HttpClient } from "../../../core/cloud/http-clien
 import { serviceCode } from "../../../core/cloud/service-answer.ts";
 import type { PageOpener } from "../../../core/page-route.ts";
 import { print } from "../../../core/print.ts";
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import { failedLogin, type AuthResult, type LoginFailureType } from "../auth-result.ts";
 import type { AuthProviderInfo, BaseAuthProvider } from "../base-auth-provider.ts";
 import { profileFromLogin } from "../profile-from-login.ts";

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import { Button, Input, TextField } from "react-aria-components";
 import type { PreferenceStore } from "../../../core/preference-store.ts";
-import { translateKey, translateListItem } from "../../../core/translations.ts";
+import { translateKey, translateListItem } from "../../../core/language/translations.ts";
 import { useAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useDoubleBackExit } from "../../../ui/behaviours/use-double-back-exit.ts";

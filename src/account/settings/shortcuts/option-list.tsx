@@ -1,4 +1,4 @@
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import { OptionTile } from "./option-tile.tsx";
 
 type OptionListProps<T extends string> = {

@@ -1,6 +1,6 @@
 import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import { shakeActions, type ShakeActionSetting } from "../../../core/configuration/shortcut-config.ts";
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { OptionList } from "./option-list.tsx";

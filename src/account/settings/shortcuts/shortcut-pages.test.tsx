@@ -4,7 +4,7 @@ import { page } from "vitest/browser";
 import { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import type { ShakeActionSetting } from "../../../core/configuration/shortcut-config.ts";
 import { PreferenceStore } from "../../../core/preference-store.ts";
-import { setTranslations } from "../../../core/translations.ts";
+import { setTranslations } from "../../../core/language/translations.ts";
 import { createTestPhone } from "../../../platform/simulated/test-phone.ts";
 import { LiveAnnouncer } from "../../../ui/live-announcer.ts";
 import { UiServicesProvider, type PageProps } from "../../../ui/pages/page-context.ts";

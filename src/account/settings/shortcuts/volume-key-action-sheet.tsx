@@ -1,6 +1,6 @@
 import { Heading } from "react-aria-components";
 import { volumeKeyActions, type VolumeKeyActionSetting } from "../../../core/configuration/shortcut-config.ts";
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import { ModalRoute } from "../../../ui/dialogs/modal-route.tsx";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
 import type { PageStack } from "../../../ui/pages/page-stack.ts";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import { volumeKeyActions } from "../../../core/configuration/shortcut-config.ts";
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { SettingsRow } from "../settings-row.tsx";

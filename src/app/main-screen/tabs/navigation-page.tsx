@@ -1,5 +1,5 @@
 import type { DomainEvent } from "../../../core/events/app-event.ts";
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import { describeVoiceIntent, type VoiceIntent } from "../../../navigation/intent/voice-intent.ts";
 import { spokenNavigationRoute } from "../../../speech/voice-button/spoken-navigation-route.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";

@@ -7,7 +7,7 @@ import {
   type Databases,
   type SqlRow,
   type Statement,
-} from "../../../platform/databases.ts";
+} from "../../../platform/stores/databases.ts";
 import type { Conversation } from "../conversation.ts";
 import type { ChatMessage } from "../messages/chat-message.ts";
 import type { MessagePart } from "../messages/message-part.ts";

@@ -1,7 +1,7 @@
 import type { CameraDescription, CameraOptions, Cameras, PhotoArguments } from "../../camera.ts";
 import { cameraChannels } from "../../camera.ts";
 import { PlatformError, type MethodChannels } from "../../channels.ts";
-import type { Files } from "../../files.ts";
+import type { Files } from "../../stores/files.ts";
 import { BrowserCamera } from "./browser-camera.ts";
 import type { CameraMedia } from "./camera-media.ts";
 import { PictureWork } from "./picture-work.ts";

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { DatabasesInUseError, type DatabaseFile } from "../../databases.ts";
+import { DatabasesInUseError, type DatabaseFile } from "../../stores/databases.ts";
 import { BrowserDatabases } from "./browser-databases.ts";
 
 /** A busy machine takes long to start a worker. */

@@ -4,7 +4,7 @@ import {
   type Databases,
   type Statement,
   type StatementResult,
-} from "../../databases.ts";
+} from "../../stores/databases.ts";
 import { withTimeLimit } from "../../time-limit.ts";
 import type { DatabaseAnswer, DatabaseOrder, DatabaseOrders } from "./database.worker.ts";
 

@@ -1,5 +1,5 @@
 import type { BindableValue, OpfsSAHPoolDatabase } from "@sqlite.org/sqlite-wasm";
-import type { DatabaseFile, SqlRow, Statement, StatementResult } from "../../databases.ts";
+import type { DatabaseFile, SqlRow, Statement, StatementResult } from "../../stores/databases.ts";
 import { SqlitePool } from "./sqlite-pool.ts";
 
 type Transaction = {

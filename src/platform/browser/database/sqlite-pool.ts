@@ -1,5 +1,5 @@
 import sqlite3InitModule, { type SAHPoolUtil } from "@sqlite.org/sqlite-wasm";
-import { DatabasesInUseError } from "../../databases.ts";
+import { DatabasesInUseError } from "../../stores/databases.ts";
 
 /** How long a page that has just been left may take to let go, in milliseconds. */
 const patience = 2000;

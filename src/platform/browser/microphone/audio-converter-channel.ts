@@ -1,5 +1,5 @@
 import type { MethodChannels } from "../../channels.ts";
-import type { Files } from "../../files.ts";
+import type { Files } from "../../stores/files.ts";
 import type { AacEncoder } from "./aac-encoder.ts";
 
 type Conversion = { pcmPath: string; aacPath: string; sampleRate: number; channelCount: number; bitRate: number };

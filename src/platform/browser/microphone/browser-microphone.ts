@@ -1,5 +1,5 @@
-import type { Files } from "../../files.ts";
-import type { FileRecorder, Microphone, StreamRecorder, StreamRecorderListener } from "../../microphone.ts";
+import type { Files } from "../../stores/files.ts";
+import type { FileRecorder, Microphone, StreamRecorder, StreamRecorderListener } from "../../sound/microphone.ts";
 import type { AacEncoder, AacRecording } from "./aac-encoder.ts";
 import type { SoundSource } from "./sound-source.ts";
 

@@ -1,4 +1,4 @@
-import type { AudioDevice, AudioDevicesChange, AudioSession } from "../../audio-session.ts";
+import type { AudioDevice, AudioDevicesChange, AudioSession } from "../../sound/audio-session.ts";
 
 /** The browser mixes sound by itself and tells of devices only in the roughest way. */
 export class BrowserAudioSession implements AudioSession {

@@ -1,7 +1,7 @@
 import type { Assets } from "../../assets.ts";
 import { PlatformError } from "../../channels.ts";
 import { Listeners } from "../../listeners.ts";
-import type { SoundEffect, SoundEffects } from "../../sound-effects.ts";
+import type { SoundEffect, SoundEffects } from "../../sound/sound-effects.ts";
 
 const resumeLimit = 500;
 /** An open sound output costs battery. */

@@ -1,5 +1,5 @@
 import type { MethodChannels } from "../../channels.ts";
-import type { SoundEffects } from "../../sound-effects.ts";
+import type { SoundEffects } from "../../sound/sound-effects.ts";
 
 /** Plays the microphone's cues. "waitUntilFinished" holds the answer back until the sound has ended. */
 export function provideSystemSounds(channels: MethodChannels, effects: SoundEffects) {

@@ -1,4 +1,4 @@
-import type { SecureStore } from "../../secure-store.ts";
+import type { SecureStore } from "../../stores/secure-store.ts";
 
 type Sealed = { iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer };
 

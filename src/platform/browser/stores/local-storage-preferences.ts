@@ -1,4 +1,4 @@
-import type { Preferences, PreferenceValue } from "../../preferences.ts";
+import type { Preferences, PreferenceValue } from "../../stores/preferences.ts";
 
 export class LocalStoragePreferences implements Preferences {
   constructor(

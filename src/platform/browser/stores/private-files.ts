@@ -1,4 +1,4 @@
-import type { Files, FileWriter } from "../../files.ts";
+import type { Files, FileWriter } from "../../stores/files.ts";
 
 const contentTypes: Readonly<Record<string, string>> = {
   jpg: "image/jpeg",

@@ -1,4 +1,4 @@
-import type { AudioDevice, AudioDevicesChange, AudioInterruption, AudioSession } from "../../audio-session.ts";
+import type { AudioDevice, AudioDevicesChange, AudioInterruption, AudioSession } from "../../sound/audio-session.ts";
 import { Listeners } from "../../listeners.ts";
 
 const builtIn: AudioDevice[] = [

@@ -1,4 +1,4 @@
-import type { SoundEffect, SoundEffects } from "../../sound-effects.ts";
+import type { SoundEffect, SoundEffects } from "../../sound/sound-effects.ts";
 
 export type StartedSound = { asset: string; state: "playing" | "done" | "stopped" | "failed" };
 

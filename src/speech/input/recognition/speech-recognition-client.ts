@@ -7,12 +7,12 @@ import {
 import { HttpClientError, type HttpClient } from "../../../core/cloud/http-client.ts";
 import { extractResponseCode, isTimeout, mapQuotaErrorCode } from "../../../core/cloud/service-answer.ts";
 import { defaultNetworkConfig } from "../../../core/configuration/fixed-configs.ts";
-import { waitForNetwork } from "../../../core/network-connection.ts";
+import { waitForNetwork } from "../../../core/device/network-connection.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import type { Connectivity } from "../../../platform/connectivity.ts";
-import type { Files } from "../../../platform/files.ts";
+import type { Files } from "../../../platform/stores/files.ts";
 import { describeAudioFormat, detectAudioFormat } from "./audio-format.ts";
 
 export type AudioFileCheck =

@@ -1,7 +1,7 @@
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import { PlatformError, type Channels } from "../../../platform/channels.ts";
-import type { Files } from "../../../platform/files.ts";
+import type { Files } from "../../../platform/stores/files.ts";
 import { isAdts } from "../recognition/audio-format.ts";
 
 const bytesPerSecond = 32_000;

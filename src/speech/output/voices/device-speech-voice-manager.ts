@@ -1,7 +1,7 @@
 import { makeDeviceException } from "../../../core/app-exception.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import type { Channels } from "../../../platform/channels.ts";
 import type { InstalledEngines } from "./installed-engines.ts";
 import { isRefusal, TtsPlugin } from "../tts-plugin.ts";

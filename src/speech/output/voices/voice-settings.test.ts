@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { setTranslations } from "../../../core/translations.ts";
+import { setTranslations } from "../../../core/language/translations.ts";
 import { DeviceSpeechVoiceManager } from "./device-speech-voice-manager.ts";
 import { InstalledEngines, TtsEngineChannel } from "./installed-engines.ts";
 import { speechUtterance } from "../speech-utterance.ts";

@@ -1,8 +1,8 @@
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import styles from "./follow-up-panel.module.css";
 import type { ImageRecognitionBloc } from "./image-recognition-bloc.ts";
 import type { ImageRecognitionState } from "./image-recognition-state.ts";
-import { useHoldOrTap } from "./use-hold-or-tap.ts";
+import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
 
 type FollowUpPanelProps = { bloc: ImageRecognitionBloc; state: ImageRecognitionState };
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, type RefObject } from "react";
 import { CameraPermissionGate } from "../../../account/permissions/camera-permission-gate.tsx";
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
@@ -13,7 +13,7 @@ import { FollowUpPanel } from "./follow-up-panel.tsx";
 import { ImageRecognitionBloc, type ImageRecognitionServices } from "./image-recognition-bloc.ts";
 import styles from "./image-recognition-screen.module.css";
 import { isWaitingForText } from "./image-recognition-state.ts";
-import { useHoldOrTap } from "./use-hold-or-tap.ts";
+import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
 import { VolumeBars } from "./volume-bars.tsx";
 
 /** The whole picture is one button: a tap tells what is on it, holding it takes a question along. */

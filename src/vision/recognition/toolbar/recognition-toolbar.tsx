@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { translateKey } from "../../../core/translations.ts";
+import { translateKey } from "../../../core/language/translations.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
 import { useCamera } from "../../camera/preview/use-camera.ts";
 import { flashText, lensText, type RecognitionBloc, type RecognitionState } from "../recognition-bloc.ts";

@@ -1,4 +1,4 @@
-import { printed } from "./printed-form.ts";
+import { printed } from "../printed-form.ts";
 
 export type TranslationTable = Readonly<Record<string, unknown>>;
 

@@ -1,8 +1,8 @@
-import type { Device } from "../platform/device.ts";
-import type { SecureStore } from "../platform/secure-store.ts";
-import type { PreferenceStore } from "./preference-store.ts";
-import { print } from "./print.ts";
-import { printed } from "./printed-form.ts";
+import type { Device } from "../../platform/device.ts";
+import type { SecureStore } from "../../platform/stores/secure-store.ts";
+import type { PreferenceStore } from "../preference-store.ts";
+import { print } from "../print.ts";
+import { printed } from "../printed-form.ts";
 
 const deviceIdKey = "device_service_device_id";
 /** Earlier versions kept the id in the clear. */

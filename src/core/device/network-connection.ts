@@ -1,5 +1,5 @@
-import { hasNetworkConnection, type Connectivity } from "../platform/connectivity.ts";
-import { print } from "./print.ts";
+import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
+import { print } from "../print.ts";
 
 /** Whether there is a network. Without one it looks again each second, `retries` times. */
 export async function waitForNetwork(connectivity: Connectivity, retries = 3) {

@@ -1,5 +1,5 @@
-import type { Assets } from "../platform/assets.ts";
-import { print } from "./print.ts";
+import type { Assets } from "../../platform/assets.ts";
+import { print } from "../print.ts";
 import { setTranslations, type TranslationTable } from "./translations.ts";
 
 const supportedLanguages: Readonly<Record<string, string>> = { zh: "中文" };
