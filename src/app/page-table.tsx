@@ -21,7 +21,6 @@ import { DebugService } from "../core/debug-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import type { PageRoute } from "../core/page-route.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
-import { translateKey } from "../core/language/translations.ts";
 import { spokenNavigationRoute } from "../speech/voice-button/spoken-navigation-route.ts";
 import { NetworkErrorPage } from "../ui/network/network-error-page.tsx";
 import { networkErrorRoute } from "../ui/network/network-error-route.ts";
@@ -76,7 +75,7 @@ export function createPageTable(registry: ServiceRegistry): PageTable {
     ),
     [debugRoute.name]: () => <DebugPage debug={registry.resolve(DebugService)} />,
     [helpArticleRoute.name]: (props: PropsOf<typeof helpArticleRoute>) => <HelpArticleScreen {...props} />,
-    [albumImageRecognitionRoute.name]: ComingPage,
+    [albumImageRecognitionRoute.name]: SharedPicturePage,
     [spokenNavigationRoute.name]: () => (
       <SpokenNavigationPage
         createVoiceInteraction={() => createVoiceInteraction(registry)}
@@ -88,11 +87,7 @@ export function createPageTable(registry: ServiceRegistry): PageTable {
 
 type PropsOf<Route> = Route extends PageRoute<infer Args, infer Result> ? PageProps<Args, Result> : never;
 
-/** Holds the place of the page that describes a shared picture. */
-function ComingPage() {
-  return (
-    <ScreenFrame title={translateKey("A00200")}>
-      <p>这个页面还没有完成。</p>
-    </ScreenFrame>
-  );
+/** Says at once what can't be done with a shared picture: the title is what the screen reader begins with. */
+function SharedPicturePage() {
+  return <ScreenFrame title="还不能识别分享来的图片">{null}</ScreenFrame>;
 }
