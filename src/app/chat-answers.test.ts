@@ -107,7 +107,7 @@ test(
     const end = [...times].find(([line]) => line.startsWith("聊天流处理完成"))![1];
     expect(handedOver - arrival).toBeLessThan(100);
     expect(end - handedOver).toBeGreaterThan(300);
-    expect(texts()).toEqual(["前面是什么？", "前面是一扇门。门是关着的。门上有字。"]);
+    await expect.poll(texts, patience).toEqual(["前面是什么？", "前面是一扇门。门是关着的。门上有字。"]);
     await expect.poll(spoken, patience).toEqual(["前面是一扇门。", "门是关着的。", "门上有字。"]);
   },
 );
@@ -148,7 +148,9 @@ describe("each failure is heard as one sentence, leaves no empty answer, and the
     await until(() => bloc.state.error !== undefined);
     await until(() => phone.spoken.at(-1)?.state === "done");
     expect(spoken().filter((text) => text !== kept)).toEqual([said]);
-    expect(texts()).toEqual(isOffline ? [] : ["前面是什么？", kept].filter((text) => text !== undefined));
+    await expect
+      .poll(texts, patience)
+      .toEqual(isOffline ? [] : ["前面是什么？", kept].filter((text) => text !== undefined));
     expect(bloc.state.draft).toBe(isOffline ? "前面是什么？" : "");
     expect((await conversations.loadMessages(9)).map(joinResultTexts)).toEqual(texts());
 
@@ -157,7 +159,7 @@ describe("each failure is heard as one sentence, leaves no empty answer, and the
     ask("还有呢？");
     await answered();
     expect(bloc.state.error).toBeUndefined();
-    expect(texts().at(-1)).toContain("您问的是：还有呢。");
+    await expect.poll(() => texts().at(-1), patience).toContain("您问的是：还有呢。");
   });
 
   test("nobody is signed in any more", patience, async () => {
@@ -188,7 +190,7 @@ const interruptions: Record<string, { interrupt: (chat: Chat) => unknown; textGo
     },
   },
   "the answer is deleted": {
-    interrupt: ({ conversations, bloc }) => conversations.deleteMessageById(bloc.state.messages.at(-1)!.id),
+    interrupt: ({ conversations, bloc }) => conversations.deleteMessageById(bloc.state.messages.at(-1)!.message.id),
   },
   "another user signs in": {
     interrupt: ({ registry }) => registry.resolve(AuthServiceV2).loginWithProvider("atauth"),
@@ -214,7 +216,7 @@ describe("an answer falls silent at once", () => {
     await until(() => chatAgent.runningCommands.length === 0);
     expect(spoken().slice(1, says.length + 1)).toEqual(says);
     expect(spoken().filter((text) => /关着|有字/.test(text))).toEqual([]);
-    expect(texts().some((text) => text.includes("有字"))).toBe(textGoesOn ?? false);
+    await expect.poll(() => texts().some((text) => text.includes("有字")), patience).toBe(textGoesOn ?? false);
     if (conversations.currentConversation !== user) expect(texts()).toEqual([]);
   });
 
@@ -226,7 +228,7 @@ describe("an answer falls silent at once", () => {
     await addFault(quickAnswer);
     ask("还有呢？");
     await answered();
-    expect(texts()).toEqual(["前面是什么？", "还有呢？", expect.stringContaining("还有呢")]);
+    await expect.poll(texts, patience).toEqual(["前面是什么？", "还有呢？", expect.stringContaining("还有呢")]);
     expect(bloc.state.error).toBeUndefined();
   });
 });
@@ -239,7 +241,7 @@ test("the service is told the question once, the session, and the conversation b
     await answered();
   }
   expect(texts()[0]).toBe("第一个问题");
-  expect(texts().at(-1)).toContain(`您问的是：${"好".repeat(128)}。`);
+  await expect.poll(() => texts().at(-1), patience).toContain(`您问的是：${"好".repeat(128)}。`);
   const received = await phone.platform.fetch("/local/received?path=v1/chat");
   expect(await received.json()).toMatchObject({
     history: 2,

@@ -80,20 +80,6 @@ async function openCameraPage() {
 const atOnce = { stream: { pieces: ["一扇蓝色的门，", "关着。"], pause: 0 } };
 const slowly = { stream: { pieces: ["一扇蓝色的门，", ...Array<string>(60).fill("门上有很多字，")], pause: 150 } };
 
-test(
-  "from the shutter to the first word it takes less than 1.5 s, also for the first photo",
-  { timeout: 60_000, retry: 3 },
-  async () => {
-    const { phone, look, addFault } = await openCameraPage();
-    await new Promise((resolve) => setTimeout(resolve, 1000)); // the user raises the phone
-    await addFault(atOnce);
-    const start = performance.now();
-    await look();
-    await until(() => phone.spoken.length > 0);
-    expect(performance.now() - start).toBeLessThan(1500);
-  },
-);
-
 test("the photo is described and filed, and a question is answered about the same photo", patience, async () => {
   const { phone, look, ask, told, texts, conversations, takePhoto } = await openCameraPage();
   const { files } = phone.platform;

@@ -50,14 +50,16 @@ const post = (phone: SimulatedPhone, path: string, body: object) =>
 const patience = { timeout: 90_000 };
 const until = (isSo: () => boolean) => vi.waitUntil(isSo, patience);
 
-type Way = (service: VoiceInteractionService, phone: SimulatedPhone, input: VoiceInputController) => Promise<unknown>;
+type Way = (service: VoiceInteractionService, phone: SimulatedPhone) => Promise<unknown>;
 const speechPath = "v2/asrservice/recognize";
-/** Speaks on for half a minute, so that no look at a busy machine comes too late. */
-const speaks: Way = async (service, phone, input) => {
+/** Speaks on for half a minute. */
+const speaks: Way = async (service, phone) => {
   const words = bothSentences.subarray(0.9 * sampleRate, 2.4 * sampleRate);
   phone.setMicrophoneSound(Float32Array.from({ length: 30 * sampleRate }, (_, at) => words[at % words.length]!));
+  // A look at the state may come too late on a busy machine: whatever was told counts.
+  const told = vi.spyOn(service, "onVoiceInputStateChanged");
   await service.startVoiceInteraction();
-  await until(() => input.state === "check");
+  await until(() => told.mock.calls.some(([state]) => state === "check"));
 };
 
 const waysOut: Record<string, { way: Way; said?: string }> = {
@@ -71,8 +73,8 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
     said: "没有听清，请再说一次",
   },
   "a second tap while speaking": {
-    way: async (service, phone, input) => {
-      await speaks(service, phone, input);
+    way: async (service, phone) => {
+      await speaks(service, phone);
       await service.stopVoiceInteraction();
     },
     said: "本地测试服务听不懂",
@@ -98,8 +100,8 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
     said: "没有网络连接，请检查网络设置",
   },
   "the page closed while listening": {
-    way: async (service, phone, input) => {
-      await speaks(service, phone, input);
+    way: async (service, phone) => {
+      await speaks(service, phone);
       await service.dispose();
     },
   },
@@ -132,14 +134,14 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
     },
   },
   "the app in the background": {
-    way: async (service, phone, input) => {
-      await speaks(service, phone, input);
+    way: async (service, phone) => {
+      await speaks(service, phone);
       phone.toBackground();
     },
   },
   "a microphone taken away while speaking": {
-    way: async (service, phone, input) => {
-      await speaks(service, phone, input);
+    way: async (service, phone) => {
+      await speaks(service, phone);
       phone.setPermission("microphone", "denied");
     },
     said: "本地测试服务听不懂",
@@ -148,11 +150,11 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
 
 describe.concurrent("after every way out the microphone is off and no recording is left", () => {
   test.each(Object.entries(waysOut))("%s", patience, async (_, { way, said }) => {
-    const { phone, registry, controller } = await startListeningApp();
+    const { phone, registry } = await startListeningApp();
     phone.setMicrophoneSound(bothSentences.subarray(0, 2.6 * sampleRate));
     await phone.setSpeechText("这是什么");
     const service = createVoiceInteraction(registry);
-    await way(service, phone, controller);
+    await way(service, phone);
     await until(() => service.state === "idle");
     expect(phone.isMicrophoneOn).toBe(false);
     await until(() => recordingsOf(phone).length === 0);

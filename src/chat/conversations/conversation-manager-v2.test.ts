@@ -57,7 +57,7 @@ async function startApp(user: string, { databases, files }: Phone = sharedPhone)
   );
   const heard: string[] = [];
   manager.addListener((event: ConversationEvent) =>
-    heard.push(`${event.type} ${"message" in event ? joinResultTexts(event.message) : event.conversationId}`),
+    heard.push(`${event.type} ${"message" in event ? joinResultTexts(event) : event.conversationId}`),
   );
   const reply = async (...pieces: string[]) => {
     const message = agentTextMessage();
@@ -84,7 +84,6 @@ test("an answer goes on in its own conversation when another user signs in, who 
   expect(heard).toEqual([
     "MessageAdded 在哪里？",
     "MessageAdded ",
-    "MessageUpdated 前面",
     "ConversationSwitched bo",
     "MessageAdded 我是谁？",
   ]);
@@ -114,14 +113,17 @@ test("the app killed in the middle of an answer keeps what was shown, and photos
   await first.manager.saveAgentReply(sendTextAndImagesMessage("这是什么？", [photo]));
   const answer = await first.reply("一个", "杯子");
   expect(await first.manager.loadMessages(1)).toEqual([answer]);
-  for (let piece = 0; piece < 500; piece++) answer.appendStreamText("。");
   await first.reply(); // cut off before its first word: nothing of it was shown
+  for (let piece = 0; piece < 500; piece++) answer.appendStreamText("。");
+  await expect.poll(() => first.heard.length).toBeGreaterThan(100);
   first.databases.stop();
+  const shown = first.heard.at(-1)!.replace("MessageUpdated ", "");
 
   const second = await startApp("an", await switchOn(storage));
   onTestFinished(() => second.databases.stop());
   const messages = await second.manager.loadMessages(10);
   expect(texts(messages)).toEqual(["第一页", "这是什么？", expect.stringMatching(/^一个杯子。*$/)]);
+  expect(texts(messages)[2]!.length).toBeGreaterThanOrEqual(shown.length);
   expect(messages[0]!.parts).toEqual(read.parts);
   expect(messages[2]).toMatchObject({ streaming: false, kind: "interaction" });
   expect(await second.rows("PRAGMA integrity_check")).toEqual([{ integrity_check: "ok" }]);
@@ -140,7 +142,7 @@ test("a full disk: the failed state is not half written, and the next one brings
   const long = "长".repeat(100_000);
   answer.appendStreamText(long);
   await expect(manager.saveAgentReply(userTextMessage(long))).rejects.toThrow(/full/);
-  expect(heard.at(-1)).toBe(`MessageUpdated 短${long}`);
+  await expect.poll(() => heard.at(-1)).toBe(`MessageUpdated 短${long}`);
   expect(await rows("SELECT content FROM t_message_parts")).toEqual([{ content: "短" }]);
   await rows("PRAGMA max_page_count = 1000000");
   answer.finishStreaming();

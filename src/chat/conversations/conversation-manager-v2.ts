@@ -13,7 +13,12 @@ import type { SqliteConversationStorage } from "./storage/sqlite-conversation-st
 
 export type ConversationEvent =
   | { readonly type: "ConversationSwitched"; readonly conversationId: string }
-  | { readonly type: "MessageAdded" | "MessageUpdated" | "MessageRemoved"; readonly message: ChatMessage };
+  | {
+      readonly type: "MessageAdded" | "MessageUpdated" | "MessageRemoved";
+      readonly message: ChatMessage;
+      /** What the message held when it was saved; a reply may have grown since. */
+      readonly parts: readonly MessagePart[];
+    };
 
 /** A reply whose text still comes, and the conversation that it was sent in. */
 type Arrival = {
@@ -168,13 +173,17 @@ export class ConversationManagerV2 {
     if (conversation.userId !== this.current.userId) void this.storage.close(conversation.userId);
   }
 
-  /** Every state of a reply is saved, so that nothing that was shown is lost with the app. */
-  private agentMessageChanged({ message, conversation, isAdded }: Arrival) {
+  /** Every state of a reply is saved before it is told, so that nothing that was shown is lost with the app. */
+  private agentMessageChanged(arrival: Arrival) {
+    const { message, conversation } = arrival;
     if (message.withdrawn) return;
-    if (isAdded) this.tellOf("MessageUpdated", message, conversation);
-    this.storage
+    const { parts } = message;
+    void this.storage
       .saveMessage(conversation, message)
-      .catch((error: unknown) => log(() => `保存消息失败 - ${printed(error)}`));
+      .catch((error: unknown) => log(() => `保存消息失败 - ${printed(error)}`))
+      .then(() => {
+        if (arrival.isAdded && !message.withdrawn) this.tellOf("MessageUpdated", message, conversation, parts);
+      });
   }
 
   private async remove(messageId: string) {
@@ -200,8 +209,9 @@ export class ConversationManagerV2 {
     type: "MessageAdded" | "MessageUpdated" | "MessageRemoved",
     message: ChatMessage,
     conversation: Conversation,
+    parts = message.parts,
   ) {
-    if (isSameConversation(conversation, this.current)) this.listeners.tell({ type, message });
+    if (isSameConversation(conversation, this.current)) this.listeners.tell({ type, message, parts });
   }
 
   /** A file that can't be deleted never keeps its message. */

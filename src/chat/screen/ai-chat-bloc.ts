@@ -8,10 +8,13 @@ import type { ChatAgent } from "../chat-agent.ts";
 import type { ConversationEvent, ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import type { ChatMessage } from "../conversations/messages/chat-message.ts";
 
+/** A message stays the same while it grows: `parts` is as much of it as is shown. */
+export type ShownMessage = Pick<MessageEvent, "message" | "parts">;
+
 export type AiChatState = {
   readonly isPageVisible: boolean;
   /** Oldest first. */
-  readonly messages: readonly ChatMessage[];
+  readonly messages: readonly ShownMessage[];
   /** `messages` is all that has been said, not only what is known so far. */
   readonly isLoaded: boolean;
   readonly error?: AppException | undefined;
@@ -111,7 +114,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     if (this.early !== early) return;
     this.early = undefined;
     const isLoaded = failure === undefined;
-    this.emit({ ...this.state, messages, isLoaded });
+    this.emit({ ...this.state, messages: messages.map((message) => ({ message, parts: message.parts })), isLoaded });
     for (const event of early) this.follow(event);
     if (isLoaded) print(() => `AiChatBloc: 初始消息加载完成，共 ${messages.length} 条`);
     else {
@@ -120,13 +123,13 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     }
   }
 
-  private follow({ type, message }: MessageEvent) {
+  private follow({ type, message, parts }: MessageEvent) {
     if (type === "MessageAdded" && message.role === "user") this.sentText = "";
     const { messages } = this.state;
-    const place = messages.findIndex(({ id }) => id === message.id);
+    const place = messages.findIndex((shown) => shown.message.id === message.id);
     const isRemoved = type === "MessageRemoved";
     if (place < 0 && isRemoved) return;
-    const next = isRemoved ? [] : [message];
+    const next = isRemoved ? [] : [{ message, parts }];
     this.emit({ ...this.state, messages: messages.toSpliced(place < 0 ? messages.length : place, 1, ...next) });
   }
 

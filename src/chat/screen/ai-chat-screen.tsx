@@ -38,8 +38,8 @@ export function AiChatScreen({ tab, services }: TabPageProps & { services: AiCha
           {isAskedForPhoto && <p>{noPhotosYet}。</p>}
           {messages.length > 0 && (
             <ul className={styles["messages"]}>
-              {messages.map((message) => (
-                <MessageLine key={message.id} message={message} parts={message.parts} />
+              {messages.map(({ message, parts }) => (
+                <MessageLine key={message.id} message={message} parts={parts} />
               ))}
             </ul>
           )}

@@ -1,16 +1,14 @@
 import { memo } from "react";
 import { translateKey } from "../../core/language/translations.ts";
-import { joinResultTexts, type ChatMessage } from "../conversations/messages/chat-message.ts";
+import { joinResultTexts } from "../conversations/messages/chat-message.ts";
+import type { ShownMessage } from "./ai-chat-bloc.ts";
 import styles from "./ai-chat-screen.module.css";
 
-/** `parts` is what tells a reply that has grown from its last state: the message stays the same. */
-type MessageLineProps = { message: ChatMessage; parts: ChatMessage["parts"] };
-
 /** Who said what, to be heard as one. */
-export const MessageLine = memo(function MessageLine({ message, parts }: MessageLineProps) {
+export const MessageLine = memo(function MessageLine({ message, parts }: ShownMessage) {
   const isUser = message.role === "user";
   const hasPicture = parts.some(({ kind }) => kind === "image");
-  const texts = [joinResultTexts(message).trim(), hasPicture && translateKey(isUser ? "A00063" : "A00064")];
+  const texts = [joinResultTexts({ parts }).trim(), hasPicture && translateKey(isUser ? "A00063" : "A00064")];
   const text = texts.filter(Boolean).join("\n");
   return (
     <li className={isUser ? styles["question"] : styles["answer"]} aria-hidden={text === "" || undefined}>

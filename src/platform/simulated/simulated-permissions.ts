@@ -7,6 +7,8 @@ const storeKey = "simulated_phone_permissions";
 export class SimulatedPermissions implements Permissions {
   private answers = new Map<PermissionType, PermissionStatus>();
   private store: Preferences | undefined;
+  /** How often the app has led to the system settings; the desk then shows its own. */
+  settingsOpenings = 0;
 
   /** A phone that is started again knows what was answered. */
   keepIn(store: Preferences) {
@@ -30,6 +32,7 @@ export class SimulatedPermissions implements Permissions {
   }
 
   async openSettings() {
+    this.settingsOpenings++;
     return true;
   }
 }

@@ -130,6 +130,10 @@ export class SimulatedPhone {
     });
   }
 
+  get settingsOpenings() {
+    return this.permissions.settingsOpenings;
+  }
+
   get spoken() {
     return this.speech.spoken;
   }

@@ -63,7 +63,7 @@ export class SystemMessage extends ChatMessage {
 }
 
 /** All texts of a message, one a line. */
-export function joinResultTexts({ parts }: ChatMessage) {
+export function joinResultTexts({ parts }: Pick<ChatMessage, "parts">) {
   return parts
     .filter((part): part is TextPart => part.kind === "text")
     .map(({ text }) => text)

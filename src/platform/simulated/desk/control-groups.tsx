@@ -1,4 +1,4 @@
-import { useState, type ComponentType } from "react";
+import { useEffect, useRef, useState, type ComponentType } from "react";
 import type { PermissionStatus, PermissionType } from "../../permissions.ts";
 import type { SpeechEngineBehaviour } from "../phone-options.ts";
 import type { SimulatedPhone } from "../simulated-phone.ts";
@@ -7,6 +7,7 @@ import { LinkControls } from "./link-controls.tsx";
 import { LoginControls } from "./login-controls.tsx";
 import { MicrophoneControls } from "./microphone-controls.tsx";
 import { SpeechToolControls } from "./speech-tool-controls.tsx";
+import { useWatched } from "./use-watched.ts";
 
 type ControlsProps = { phone: SimulatedPhone };
 
@@ -142,9 +143,18 @@ const permissionAnswers: Partial<Record<PermissionStatus, string>> = {
   permanentlyDenied: "永久拒绝",
 };
 
+/** Also the phone's system settings: unfolded when the app leads there. */
 function PermissionControls({ phone }: ControlsProps) {
+  const controls = useRef<HTMLDivElement>(null);
+  const settingsOpenings = useWatched(() => phone.settingsOpenings);
+  useEffect(() => {
+    const group = controls.current?.closest("details");
+    if (!settingsOpenings || !group) return;
+    group.open = true;
+    group.querySelector("select")?.focus();
+  }, [settingsOpenings]);
   return (
-    <div>
+    <div ref={controls}>
       {(Object.keys(permissionNames) as PermissionType[]).map((type) => (
         <label key={type}>
           {permissionNames[type]}{" "}
