@@ -81,12 +81,7 @@ test("an answer goes on in its own conversation when another user signs in, who 
   answer.appendStreamText("。");
   answer.finishStreaming();
   expect(texts(await manager.loadMessages(10))).toEqual(["我是谁？"]);
-  expect(heard).toEqual([
-    "MessageAdded 在哪里？",
-    "MessageAdded ",
-    "ConversationSwitched bo",
-    "MessageAdded 我是谁？",
-  ]);
+  expect(heard).toEqual(["MessageAdded 在哪里？", "MessageAdded ", "ConversationSwitched bo", "MessageAdded 我是谁？"]);
   signIns.signIn("an");
   const [question, kept] = await manager.loadMessages(10);
   expect(texts([question!, kept!])).toEqual(["在哪里？", "前面是门。"]);
