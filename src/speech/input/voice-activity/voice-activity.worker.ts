@@ -4,7 +4,7 @@ import voiceActivity, { type Detector } from "sherpa-onnx/sherpa-onnx-vad.js";
 import wasmUrl from "sherpa-onnx/sherpa-onnx-wasm-nodejs.wasm?url";
 import { toFloats, toPcm16 } from "./pcm16.ts";
 
-export type DetectorRequest = { readonly call: number; readonly detector: number } & (
+export type DetectorRequest = { readonly id: number; readonly detector: number } & (
   | { readonly type: "create"; readonly model: Uint8Array }
   | { readonly type: "accept"; readonly samples: Int16Array }
   | { readonly type: "flush" }
@@ -17,7 +17,7 @@ export type Heard = {
   /** Utterances that have ended since the last call: their samples, and where they began. */
   readonly segments: readonly { readonly start: number; readonly samples: Int16Array<ArrayBuffer> }[];
 };
-export type DetectorReply = { readonly call: number; readonly heard?: Heard; readonly error?: string };
+export type DetectorReply = { readonly id: number } & ({ readonly heard?: Heard } | { readonly error: string });
 
 const modelPath = "/silero_vad_v5.onnx";
 
@@ -88,9 +88,12 @@ async function answer(request: DetectorRequest): Promise<Heard | undefined> {
 }
 
 onmessage = async ({ data }: MessageEvent<DetectorRequest>) => {
-  const reply: DetectorReply = await answer(data).then(
-    (heard) => ({ call: data.call, ...(heard && { heard }) }),
-    (error: unknown) => ({ call: data.call, error: String(error) }),
-  );
-  postMessage(reply, { transfer: reply.heard?.segments.map(({ samples }) => samples.buffer) ?? [] });
+  const { id } = data;
+  try {
+    const heard = await answer(data);
+    const transfer = heard?.segments.map(({ samples }) => samples.buffer) ?? [];
+    postMessage({ id, ...(heard && { heard }) } satisfies DetectorReply, { transfer });
+  } catch (error) {
+    postMessage({ id, error: String(error) } satisfies DetectorReply);
+  }
 };
