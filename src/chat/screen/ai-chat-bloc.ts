@@ -40,7 +40,6 @@ const shownMessages = 40;
 
 /** The conversation as the user sees it, and what they ask. */
 export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
-  private endings: (() => void)[] = [];
   /** What happens in the conversation while its messages are loaded. */
   private early: MessageEvent[] | undefined;
   /** A question that is not in the conversation yet. */
@@ -52,14 +51,11 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
 
   override open() {
     const { conversations, chatAgent } = this.services;
-    this.endings = [
-      conversations.addListener(this.add),
-      chatAgent.registerDelegate({ onChatError: (error) => this.add({ type: "ChatErrorOccurred", error }) }),
-    ];
+    this.keep(conversations.addListener(this.add));
+    this.keep(chatAgent.registerDelegate({ onChatError: (error) => this.add({ type: "ChatErrorOccurred", error }) }));
   }
 
   override close() {
-    for (const end of this.endings) end();
     if (this.state.isPageVisible) void this.services.assistant.userAgent.stopAllSpeech();
     super.close();
   }

@@ -1,0 +1,101 @@
+export type WishFollowerOptions<Wish> = {
+  /** Brings the device to the wish. When the signal is aborted, the wish has changed: end early, and leave nothing open. */
+  readonly reach: (wish: Wish, signal: AbortSignal) => Promise<void>;
+  /** How long to wait after so many failures in a row, in milliseconds; nothing gives up until the next wish. */
+  readonly pauseAfter: (failures: number, error: unknown) => number | undefined;
+  readonly isSame?: (a: Wish, b: Wish) => boolean;
+};
+
+/**
+ * Brings something slow (a camera, a microphone, a stream) to what is wanted now, however often that changes meanwhile. One
+ * call to the device runs at a time, so a start and a stop can't overtake each other.
+ */
+export class WishFollower<Wish> {
+  private wanted: Wish;
+  /** Where the device stands; nothing when that is unknown, as after a failure. */
+  private reached: { readonly wish: Wish } | undefined;
+  private failures = 0;
+  private failure: unknown;
+  private hasGivenUp = false;
+  private running: Promise<void> | undefined;
+  private change = new AbortController();
+
+  constructor(
+    initial: Wish,
+    private readonly options: WishFollowerOptions<Wish>,
+  ) {
+    this.wanted = initial;
+    this.reached = { wish: initial };
+  }
+
+  get wish() {
+    return this.wanted;
+  }
+
+  /** The device is where it is wanted. */
+  get isReached() {
+    return this.reached !== undefined && this.isSame(this.reached.wish, this.wanted);
+  }
+
+  want(wish: Wish) {
+    if (this.isSame(wish, this.wanted) && !this.hasGivenUp) return;
+    this.wanted = wish;
+    this.failures = 0;
+    this.restart();
+  }
+
+  /** The device has gone by itself, or doesn't do what it should: it is brought there anew. */
+  lost() {
+    this.reached = undefined;
+    this.restart();
+  }
+
+  /** Ends once the device is where it is wanted, and fails when it was given up. */
+  async settled() {
+    while (this.running) await this.running;
+    if (this.hasGivenUp) throw this.failure;
+  }
+
+  private isSame(a: Wish, b: Wish) {
+    return this.options.isSame ? this.options.isSame(a, b) : Object.is(a, b);
+  }
+
+  private restart() {
+    this.hasGivenUp = false;
+    this.change.abort();
+    this.running ??= this.follow().finally(() => (this.running = undefined));
+  }
+
+  private async follow() {
+    while (!this.isReached && !this.hasGivenUp) {
+      this.change = new AbortController();
+      const { wanted } = this;
+      const { signal } = this.change;
+      try {
+        // Half-way to another wish the device stands nowhere.
+        this.reached = undefined;
+        await this.options.reach(wanted, signal);
+        if (!signal.aborted) this.reached = { wish: wanted };
+        this.failures = 0;
+      } catch (error) {
+        if (signal.aborted) continue;
+        this.failure = error;
+        const pause = this.options.pauseAfter(++this.failures, error);
+        if (pause === undefined) this.hasGivenUp = true;
+        else await pauseUnless(signal, pause);
+      }
+    }
+  }
+}
+
+function pauseUnless(signal: AbortSignal, milliseconds: number) {
+  return new Promise<void>((resolve) => {
+    const end = () => {
+      clearTimeout(timer);
+      signal.removeEventListener("abort", end);
+      resolve();
+    };
+    const timer = setTimeout(end, milliseconds);
+    signal.addEventListener("abort", end);
+  });
+}
