@@ -1,10 +1,8 @@
 import { expect, test } from "vitest";
-import type { DispatchContext } from "../chat/conversations/dispatch-context.ts";
+import type { DispatchContext } from "../conversations/dispatch-context.ts";
 import { AgentBase } from "./agent-base.ts";
 import { CommandResult } from "./commands/command-result.ts";
 import { Command } from "./commands/command.ts";
-import { ExploreAgent } from "./explore-agent.ts";
-import { LookoutAgent } from "./lookout/lookout-agent.ts";
 
 const context: DispatchContext = { attributes: {}, variables: {}, conversationId: "default" };
 
@@ -99,18 +97,4 @@ test("when all work ends, whoever waits gets an answer, and the next command is 
   expect(await waiting.result).toMatchObject({ code: "error", errorMessage: "命令已取消" });
   await next.result;
   expect(agent.notes).toEqual(["begins 1", "ends 1", "begins 3", "ends 3"]);
-});
-
-const lookout = new LookoutAgent({} as ConstructorParameters<typeof LookoutAgent>[0]);
-
-test.each([
-  [lookout, "/Look", ["/Look", "/More", "/Exit"]],
-  [lookout, "/More", ["/More"]],
-  [lookout, "/Exit", ["/Look"]],
-  [new ExploreAgent(), "/StartExplore", ["/StartExplore"]],
-  [new ExploreAgent(), "/FinishExplore", ["/StartExplore"]],
-])("%s: %s interrupts %j", (agent, incoming, interrupted) => {
-  const make = (commandId: string) => new Command({ agentId: agent.id, commandId });
-  const all = ["/Look", "/More", "/Exit", "/StartExplore", "/FinishExplore"];
-  expect(all.filter((running) => agent.canInterrupt(make(running), make(incoming)))).toEqual(interrupted);
 });

@@ -1,4 +1,4 @@
-import type { DispatchContext } from "../chat/conversations/dispatch-context.ts";
+import type { DispatchContext } from "../conversations/dispatch-context.ts";
 import { print } from "../core/print.ts";
 import { printed } from "../core/printed-form.ts";
 import { AgentTask, type TaskEndReason } from "./commands/agent-task.ts";

@@ -1,14 +1,13 @@
-import type { TokenStorageService } from "../account/login/token-storage-service.ts";
-import type { ConversationManagerV2 } from "../chat/conversations/conversation-manager-v2.ts";
-import { withSessionId } from "../chat/conversations/dispatch-context.ts";
-import { AgentMessage } from "../chat/conversations/messages/agent-message.ts";
+import type { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
+import { withSessionId } from "../conversations/dispatch-context.ts";
+import { AgentMessage } from "../conversations/messages/agent-message.ts";
 import {
   joinResultTexts,
   SystemMessage,
   type ChatMessage,
   type HumanMessage,
-} from "../chat/conversations/messages/chat-message.ts";
-import { MessageDelivery, type DeliveryListener } from "../chat/conversations/messages/message-delivery.ts";
+} from "../conversations/messages/chat-message.ts";
+import { MessageDelivery, type DeliveryListener } from "../conversations/messages/message-delivery.ts";
 import { makeServiceException } from "../core/app-exception.ts";
 import { signedInUserId, type AuthStates } from "../core/auth-states.ts";
 import type { AppEventBusService } from "../core/events/app-event-bus-service.ts";
@@ -20,11 +19,17 @@ import { CommandResult } from "./commands/command-result.ts";
 import type { Command } from "./commands/command.ts";
 import type { UserAgent } from "./speaking/user-agent.ts";
 
+/** By these the cloud service knows which requests belong together. */
+interface SessionIds {
+  getSessionId(): Promise<string | undefined>;
+  getAccessToken(): Promise<string | undefined>;
+}
+
 type AssistantServices = {
   readonly userAgent: UserAgent;
   readonly conversations: ConversationManagerV2;
   readonly authStates: AuthStates;
-  readonly session: Pick<TokenStorageService, "getSessionId" | "getAccessToken">;
+  readonly session: SessionIds;
   readonly events: AppEventBusService;
 };
 

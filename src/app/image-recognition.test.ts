@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { AppReviewService } from "../account/updates/app-review-service.ts";
 import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
-import { LookoutAgent } from "../agents/lookout/lookout-agent.ts";
+import { LookoutAgent } from "../vision/lookout/lookout-agent.ts";
 import { setPrintHook } from "../core/print.ts";
 import { ServiceRegistry } from "../core/service-registry.ts";
 import { createTestPhone } from "../platform/simulated/test-phone.ts";

@@ -1,9 +1,9 @@
 import { SmsAuthProvider } from "../account/login/sms/sms-auth-provider.ts";
 import { smsLoginRoute } from "../account/login/sms/sms-login-route.ts";
 import { helpArticleRoute } from "../account/help/help-article-route.ts";
-import { DevicePermissions } from "../account/permissions/device-permissions.ts";
-import { PermissionRequestPage } from "../account/permissions/permission-request-page.tsx";
-import { permissionRequestRoute } from "../account/permissions/permission-request-route.ts";
+import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
+import { PermissionRequestPage } from "../ui/permissions/permission-request-page.tsx";
+import { permissionRequestRoute } from "../ui/permissions/permission-request-route.ts";
 import { DebugPage } from "../account/settings/debug/debug-page.tsx";
 import { debugRoute } from "../account/settings/debug/debug-route.ts";
 import { ShakeActionPage } from "../account/settings/shortcuts/shake-action-page.tsx";
@@ -21,7 +21,7 @@ import { DebugService } from "../core/debug-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import type { PageRoute } from "../core/page-route.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
-import { spokenNavigationRoute } from "../speech/voice-button/spoken-navigation-route.ts";
+import { spokenNavigationRoute } from "../navigation/voice-button/spoken-navigation-route.ts";
 import { NetworkErrorPage } from "../ui/network/network-error-page.tsx";
 import { networkErrorRoute } from "../ui/network/network-error-route.ts";
 import { lazyPage } from "../ui/pages/lazy-page.tsx";
@@ -33,7 +33,7 @@ import { createAppHome } from "./create-app-home.tsx";
 import { createVoiceInteraction } from "./register-listening.ts";
 
 const SpokenNavigationPage = lazyPage(
-  async () => (await import("../speech/voice-button/spoken-navigation-page.tsx")).SpokenNavigationPage,
+  async () => (await import("../navigation/voice-button/spoken-navigation-page.tsx")).SpokenNavigationPage,
 );
 const SmsLoginScreen = lazyPage(async () => (await import("../account/login/sms/sms-login-screen.tsx")).SmsLoginScreen);
 const WebPageScreen = lazyPage(async () => (await import("../account/web/web-page-screen.tsx")).WebPageScreen);

@@ -1,11 +1,11 @@
-import { AppFileRepository } from "../account/files/app-file-repository.ts";
+import { AppFileRepository } from "../conversations/photos/app-file-repository.ts";
 import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
 import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
-import { LookoutAgent } from "../agents/lookout/lookout-agent.ts";
-import { PhotoCapture } from "../agents/lookout/photo-capture.ts";
-import { PhotoPreparation } from "../agents/lookout/photo-preparation.ts";
-import { ConversationManagerV2 } from "../chat/conversations/conversation-manager-v2.ts";
+import { LookoutAgent } from "../vision/lookout/lookout-agent.ts";
+import { PhotoCapture } from "../vision/lookout/photo-capture.ts";
+import { PhotoPreparation } from "../vision/lookout/photo-preparation.ts";
+import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
 import type { Platform } from "../platform/platform.ts";

@@ -11,7 +11,7 @@ import { RecordingManager } from "../speech/input/recording-manager.ts";
 import { VadDetectors } from "../speech/input/voice-activity/vad-detectors.ts";
 import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
 import { pressConfig, type VoiceInputListener } from "../speech/input/voice-input.ts";
-import type { VoiceInteractionService } from "../speech/voice-button/voice-interaction-service.ts";
+import type { VoiceInteractionService } from "../navigation/voice-button/voice-interaction-service.ts";
 import { setupProductionRegistry } from "./production-registry.ts";
 import { createVoiceInteraction } from "./register-listening.ts";
 

@@ -5,7 +5,7 @@ import { NavigationTtsHelper } from "../navigation/guidance/navigation-tts-helpe
 import { NavigationVibrationHelper } from "../navigation/guidance/navigation-vibration-helper.ts";
 import { IntentExecutor } from "../navigation/intent/intent-executor.ts";
 import { NavigationIntentRecognitionService } from "../navigation/intent/navigation-intent-recognition-service.ts";
-import { AmapNativeService } from "../navigation/map/amap-native-service.ts";
+import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import type { Platform } from "../platform/platform.ts";
 import { AudioSessionCoordinator, configureRecordingSession } from "../speech/input/audio-session-coordinator.ts";
 import { SpeechRecognitionClient } from "../speech/input/recognition/speech-recognition-client.ts";
@@ -17,8 +17,8 @@ import { VoiceInputController } from "../speech/input/voice-input-controller.ts"
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { SystemSound } from "../speech/sounds/system-sound.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
-import { NavigationActionExecutor } from "../speech/voice-button/navigation-action.ts";
-import { VoiceInteractionService } from "../speech/voice-button/voice-interaction-service.ts";
+import { NavigationActionExecutor } from "../navigation/voice-button/navigation-action.ts";
+import { VoiceInteractionService } from "../navigation/voice-button/voice-interaction-service.ts";
 
 export function createRecordingManager(registry: ServiceRegistry, platform: Platform) {
   const { microphone, permissions, files, assets, channels, audioSession } = platform;

@@ -15,10 +15,10 @@ import { printed } from "../core/printed-form.ts";
 import { translateKey } from "../core/language/translations.ts";
 import type { Connectivity } from "../platform/connectivity.ts";
 import type { Files } from "../platform/stores/files.ts";
-import type { ConversationManagerV2 } from "./conversations/conversation-manager-v2.ts";
-import type { DispatchContext } from "./conversations/dispatch-context.ts";
-import type { AgentMessage } from "./conversations/messages/agent-message.ts";
-import { agentTextMessage, userTextMessage } from "./conversations/messages/new-messages.ts";
+import type { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
+import type { DispatchContext } from "../conversations/dispatch-context.ts";
+import type { AgentMessage } from "../conversations/messages/agent-message.ts";
+import { agentTextMessage, userTextMessage } from "../conversations/messages/new-messages.ts";
 
 export interface ChatAgentDelegate {
   onChatError(error: AppException): void;

@@ -1,5 +1,5 @@
 import { print } from "../core/print.ts";
-import type { AmapNativeService, NativeMapEvent } from "../navigation/map/amap-native-service.ts";
+import type { AmapNativeService, NativeMapEvent } from "./amap-native-service.ts";
 
 /** Knows where the user is. */
 export class LocationProvider {

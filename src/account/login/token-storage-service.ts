@@ -11,6 +11,9 @@ const installedFlag = "app_initialized_flag";
 /** Keeps the login of the current user in the secure store. */
 export class TokenStorageService {
   private preparing?: Promise<void>;
+  /** What was read or written last: each request asks for the token, and decrypting it takes time. */
+  private readonly known = new Map<SessionKey, string | undefined>();
+  private changes = 0;
 
   constructor(
     private readonly secureStore: SecureStore,
@@ -65,6 +68,7 @@ export class TokenStorageService {
       const value = await this.preferences.getText(key);
       if (value !== undefined) await this.secureStore.write(key, value);
     }
+    this.forget();
   }
 
   private async removeLegacyPreferences() {
@@ -76,7 +80,14 @@ export class TokenStorageService {
   }
 
   private async deleteSession() {
+    this.forget();
     for (const key of sessionKeys) await this.secureStore.delete(key);
+    this.forget();
+  }
+
+  private forget() {
+    this.changes++;
+    this.known.clear();
   }
 
   /** As it goes into requests, "Bearer " included. */
@@ -110,8 +121,12 @@ export class TokenStorageService {
   }
 
   private async read(key: SessionKey, what: string) {
+    if (this.known.has(key)) return this.known.get(key);
+    const { changes } = this;
     try {
-      return await this.secureStore.read(key);
+      const value = await this.secureStore.read(key);
+      if (changes === this.changes) this.known.set(key, value);
+      return value;
     } catch (error) {
       print(() => `❌ TokenStorageService: ${what}失败: ${printed(error)}`);
       return undefined;
@@ -137,6 +152,7 @@ export class TokenStorageService {
   private async save(key: SessionKey, value: string) {
     try {
       await this.secureStore.write(key, value);
+      this.forget();
     } catch (error) {
       print(() => `❌ TokenStorageService: 保存 ${key} 失败: ${printed(error)}`);
       throw error;

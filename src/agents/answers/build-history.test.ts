@@ -3,7 +3,7 @@ import {
   agentTextMessage,
   makeDocumentMessage,
   sendTextAndImagesMessage,
-} from "../../chat/conversations/messages/new-messages.ts";
+} from "../../conversations/messages/new-messages.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { buildHistory } from "./build-history.ts";
 

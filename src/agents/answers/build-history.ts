@@ -1,8 +1,8 @@
-import { contentTypes, joinResultTexts, type ChatMessage } from "../../chat/conversations/messages/chat-message.ts";
+import { contentTypes, joinResultTexts, type ChatMessage } from "../../conversations/messages/chat-message.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Files } from "../../platform/stores/files.ts";
-import { encodeBase64 } from "../../vision/images/encode-base64.ts";
+import { encodeBase64 } from "../../conversations/photos/encode-base64.ts";
 
 type HistoryContent =
   | { readonly type: "text"; readonly text: string }

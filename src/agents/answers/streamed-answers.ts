@@ -1,4 +1,4 @@
-import type { AgentMessage } from "../../chat/conversations/messages/agent-message.ts";
+import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import type { HttpClient } from "../../core/cloud/http-client.ts";
 import { answerFailure, AnswerGapError, type AnsweringService } from "./answer-failure.ts";
 

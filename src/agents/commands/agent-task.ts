@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../chat/conversations/messages/chat-message.ts";
+import type { ChatMessage } from "../../conversations/messages/chat-message.ts";
 import type { Command } from "./command.ts";
 import { generateTaskId, releaseTaskId, shortId } from "./task-id.ts";
 

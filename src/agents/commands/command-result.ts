@@ -1,5 +1,5 @@
-import type { AgentMessage } from "../../chat/conversations/messages/agent-message.ts";
-import { agentTextMessage } from "../../chat/conversations/messages/new-messages.ts";
+import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
+import { agentTextMessage } from "../../conversations/messages/new-messages.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { AgentTask } from "./agent-task.ts";
 

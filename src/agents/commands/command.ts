@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../chat/conversations/messages/chat-message.ts";
+import type { ChatMessage } from "../../conversations/messages/chat-message.ts";
 import { printed } from "../../core/printed-form.ts";
 
 type CommandFields = {

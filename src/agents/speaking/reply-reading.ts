@@ -1,4 +1,4 @@
-import type { AgentMessage } from "../../chat/conversations/messages/agent-message.ts";
+import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { print } from "../../core/print.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
 import { SentenceCollector } from "./sentence-collector.ts";

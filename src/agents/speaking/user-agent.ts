@@ -1,5 +1,5 @@
-import { AgentMessage } from "../../chat/conversations/messages/agent-message.ts";
-import { joinResultTexts, SystemMessage, type ChatMessage } from "../../chat/conversations/messages/chat-message.ts";
+import { AgentMessage } from "../../conversations/messages/agent-message.ts";
+import { joinResultTexts, SystemMessage, type ChatMessage } from "../../conversations/messages/chat-message.ts";
 import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { print } from "../../core/print.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";

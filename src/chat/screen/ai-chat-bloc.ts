@@ -5,8 +5,8 @@ import { Bloc } from "../../core/bloc.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { ChatAgent } from "../chat-agent.ts";
-import type { ConversationEvent, ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
-import type { ChatMessage } from "../conversations/messages/chat-message.ts";
+import type { ConversationEvent, ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
+import type { ChatMessage } from "../../conversations/messages/chat-message.ts";
 
 /** A message stays the same while it grows: `parts` is as much of it as is shown. */
 export type ShownMessage = Pick<MessageEvent, "message" | "parts">;

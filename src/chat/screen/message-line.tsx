@@ -1,6 +1,6 @@
 import { memo } from "react";
 import { translateKey } from "../../core/language/translations.ts";
-import { joinResultTexts } from "../conversations/messages/chat-message.ts";
+import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
 import type { ShownMessage } from "./ai-chat-bloc.ts";
 import styles from "./ai-chat-screen.module.css";
 

@@ -1,5 +1,5 @@
-import type { PermissionRequestRecord } from "../../account/permissions/permission-request-record.ts";
-import { permissionRequestRoute } from "../../account/permissions/permission-request-route.ts";
+import type { PermissionRequestRecord } from "../../ui/permissions/permission-request-record.ts";
+import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
 import type { Announcer } from "../../core/announcer.ts";
 import { Bloc } from "../../core/bloc.ts";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";

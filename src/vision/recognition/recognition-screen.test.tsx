@@ -1,7 +1,7 @@
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { PermissionRequestRecord } from "../../account/permissions/permission-request-record.ts";
+import { PermissionRequestRecord } from "../../ui/permissions/permission-request-record.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { PreferenceStore } from "../../core/preference-store.ts";
 import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";

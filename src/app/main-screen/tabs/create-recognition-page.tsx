@@ -1,7 +1,7 @@
-import { PermissionRequestRecord } from "../../../account/permissions/permission-request-record.ts";
+import { PermissionRequestRecord } from "../../../ui/permissions/permission-request-record.ts";
 import { AppReviewService } from "../../../account/updates/app-review-service.ts";
 import { Assistant } from "../../../agents/assistant.ts";
-import { LookoutAgent } from "../../../agents/lookout/lookout-agent.ts";
+import { LookoutAgent } from "../../../vision/lookout/lookout-agent.ts";
 import { UserAgent } from "../../../agents/speaking/user-agent.ts";
 import { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import { AppRouteService } from "../../../core/routes/app-route-service.ts";

@@ -1,7 +1,7 @@
 import type { DomainEvent } from "../../../core/events/app-event.ts";
 import { translateKey } from "../../../core/language/translations.ts";
 import { describeVoiceIntent, type VoiceIntent } from "../../../navigation/intent/voice-intent.ts";
-import { spokenNavigationRoute } from "../../../speech/voice-button/spoken-navigation-route.ts";
+import { spokenNavigationRoute } from "../../../navigation/voice-button/spoken-navigation-route.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import { TabFrame } from "../../../ui/tabs/tab-frame.tsx";

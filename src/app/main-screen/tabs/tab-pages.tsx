@@ -2,7 +2,7 @@ import type { ComponentType } from "react";
 import { SettingsScreen } from "../../../account/settings/settings-screen.tsx";
 import { Assistant } from "../../../agents/assistant.ts";
 import { ChatAgent } from "../../../chat/chat-agent.ts";
-import { ConversationManagerV2 } from "../../../chat/conversations/conversation-manager-v2.ts";
+import { ConversationManagerV2 } from "../../../conversations/conversation-manager-v2.ts";
 import { AiChatScreen } from "../../../chat/screen/ai-chat-screen.tsx";
 import { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import type { ServiceRegistry } from "../../../core/service-registry.ts";

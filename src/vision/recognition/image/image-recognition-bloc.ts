@@ -1,8 +1,8 @@
-import { permissionRequestRoute } from "../../../account/permissions/permission-request-route.ts";
+import { permissionRequestRoute } from "../../../ui/permissions/permission-request-route.ts";
 import type { Assistant } from "../../../agents/assistant.ts";
 import type { TaskEndReason } from "../../../agents/commands/agent-task.ts";
-import type { LookoutAgent, LookoutAgentDelegate } from "../../../agents/lookout/lookout-agent.ts";
-import type { AgentMessage } from "../../../chat/conversations/messages/agent-message.ts";
+import type { LookoutAgent, LookoutAgentDelegate } from "../../lookout/lookout-agent.ts";
+import type { AgentMessage } from "../../../conversations/messages/agent-message.ts";
 import type { Announcer } from "../../../core/announcer.ts";
 import { toAppException, userMessageForException, type AppException } from "../../../core/app-exception.ts";
 import { Bloc } from "../../../core/bloc.ts";

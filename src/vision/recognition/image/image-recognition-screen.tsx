@@ -1,5 +1,5 @@
 import { useEffect, useRef, type RefObject } from "react";
-import { CameraPermissionGate } from "../../../account/permissions/camera-permission-gate.tsx";
+import { CameraPermissionGate } from "../../../ui/permissions/camera-permission-gate.tsx";
 import { translateKey } from "../../../core/language/translations.ts";
 import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";

@@ -1,9 +1,0 @@
-import { AgentBase } from "./agent-base.ts";
-
-export class ReaderAgent extends AgentBase {
-  protected readonly commands = {};
-
-  constructor() {
-    super("ReaderAgent", "Reader Agent", ["/Doc", "/Txt", "/Stop"]);
-  }
-}

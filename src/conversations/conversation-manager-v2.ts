@@ -1,0 +1,233 @@
+import { signedInUserId, type AuthStates, type SignInState } from "../core/auth-states.ts";
+import { print } from "../core/print.ts";
+import { printed } from "../core/printed-form.ts";
+import type { Files } from "../platform/stores/files.ts";
+import { Listeners } from "../platform/listeners.ts";
+import { conversationOf, guestConversation, isSameConversation, type Conversation } from "./conversation.ts";
+import type { DispatchContext } from "./dispatch-context.ts";
+import { AgentMessage } from "./messages/agent-message.ts";
+import type { ChatMessage } from "./messages/chat-message.ts";
+import { toHdImagePath, toThumbnailImagePath } from "./messages/image-file-variants.ts";
+import type { MessagePart } from "./messages/message-part.ts";
+import type { SqliteConversationStorage } from "./storage/sqlite-conversation-storage.ts";
+
+export type ConversationEvent =
+  | { readonly type: "ConversationSwitched"; readonly conversationId: string }
+  | {
+      readonly type: "MessageAdded" | "MessageUpdated" | "MessageRemoved";
+      readonly message: ChatMessage;
+      /** What the message held when it was saved; a reply may have grown since. */
+      readonly parts: readonly MessagePart[];
+    };
+
+/** A reply whose text still comes, and the conversation that it was sent in. */
+type Arrival = {
+  readonly message: AgentMessage;
+  readonly conversation: Conversation;
+  /** The listeners know the message. */
+  isAdded: boolean;
+  readonly stopFollowing: () => void;
+};
+
+const tag = "ConversationManagerV2: ";
+const log = (line: () => string) => print(() => tag + line());
+
+/** Keeps what the user and the agents say to each other, each user's in a conversation of its own. */
+export class ConversationManagerV2 {
+  private current = guestConversation;
+  private readonly arrivals = new Map<string, Arrival>();
+  private readonly dispatchContexts = new Map<string, DispatchContext>();
+  private readonly listeners = new Listeners<ConversationEvent>();
+
+  constructor(
+    private readonly storage: SqliteConversationStorage,
+    private readonly files: Files,
+    authStates: AuthStates,
+  ) {
+    authStates.onAuthState((state) => this.onAuthStateChanged(state));
+    this.checkFirstUser(authStates.currentState);
+  }
+
+  /** The user's id, or "default" for the guest. */
+  get currentConversation() {
+    return this.current.id;
+  }
+
+  /** Hears of the conversation that is on, never of another one. Returns the way to stop. */
+  addListener(listener: (event: ConversationEvent) => void) {
+    return this.listeners.add(listener);
+  }
+
+  /** Made when first asked for, one a conversation. */
+  get currentDispatchContext(): DispatchContext {
+    const { id } = this.current;
+    const context = this.dispatchContexts.get(id) ?? { attributes: {}, variables: {}, conversationId: id };
+    this.dispatchContexts.set(id, context);
+    return context;
+  }
+
+  /** Adds a message of anybody to the conversation. A reply that is still streaming is followed, and kept, to its end. */
+  async saveAgentReply(message: ChatMessage) {
+    const conversation = this.current;
+    const arrival = message instanceof AgentMessage && message.streaming && this.follow(message, conversation);
+    try {
+      await this.storage.saveMessage(conversation, message);
+    } catch (error) {
+      if (arrival) this.forget(arrival);
+      throw error;
+    }
+    if (arrival) arrival.isAdded = true;
+    if (!message.withdrawn) this.tellOf("MessageAdded", message, conversation);
+  }
+
+  /** The newest messages, or the newest before the given one; oldest first. The guest's are not shown again. */
+  async loadMessages(limit: number, oldestShownId?: string): Promise<ChatMessage[]> {
+    const conversation = this.current;
+    if (!conversation.userId) return [];
+    const messages = await this.storage.loadMessagesPage(conversation, limit, oldestShownId);
+    if (!isSameConversation(conversation, this.current)) return this.loadMessages(limit, oldestShownId);
+    return messages.map((message) => this.arrivals.get(message.id)?.message ?? message);
+  }
+
+  /** Deletes a message and its pictures. A reply that still arrives stops. */
+  async deleteMessageById(messageId: string) {
+    if (!(await this.remove(messageId))) throw new Error(`Message not found: ${messageId}`);
+  }
+
+  /** Takes back a reply that came to nothing: neither a bubble nor a row of it stays. */
+  async withdrawMessage(message: AgentMessage) {
+    message.withdrawn = true;
+    const removal = this.remove(message.id);
+    message.finishStreaming();
+    await removal;
+  }
+
+  async clearCurrentConversation() {
+    const conversation = this.current;
+    await this.deleteFilesOf(await this.storage.loadPartsWithFiles(conversation.userId, conversation));
+    this.withdrawArrivals((arrival) => isSameConversation(arrival.conversation, conversation));
+    await this.storage.clearConversation(conversation);
+  }
+
+  /** Removes all that a user has said and been told, when the account is deleted. */
+  async cleanUserData(userId: string) {
+    try {
+      this.withdrawArrivals(({ conversation }) => conversation.userId === userId);
+      await this.deleteFilesOf(await this.storage.loadPartsWithFiles(userId));
+      await this.storage.deleteUserDatabase(userId);
+      this.dispatchContexts.delete(conversationOf(userId).id);
+      if (userId === this.current.userId) this.current = guestConversation;
+      print(() => `✅ ${tag}已清理用户 ${userId} 的对话数据`);
+    } catch (error) {
+      print(() => `❌ ${tag}清理用户对话数据失败 - ${printed(error)}`);
+      throw error;
+    }
+  }
+
+  private checkFirstUser(state: SignInState | undefined) {
+    log(() => "开始初始化用户检查...");
+    log(() => `当前认证状态 - ${state?.status ?? "unauthenticated"}`);
+    if (state?.status === "authenticated") {
+      const userId = signedInUserId(state);
+      log(() => `检测到已登录用户 - userId: ${printed(userId)}`);
+      this.switchToUser(userId);
+      log(() => (userId ? `成功切换到用户对话 - ${userId}` : "用户已认证但userId为空，使用默认对话"));
+    } else {
+      log(() => "未检测到登录用户，使用默认对话");
+    }
+    log(() => "初始化完成");
+  }
+
+  /** Signing out changes nothing: the conversation stays the last user's until another one signs in. */
+  private onAuthStateChanged(state: SignInState) {
+    const userId = signedInUserId(state);
+    if (state.status !== "authenticated" || isSameConversation(conversationOf(userId), this.current)) return;
+    this.switchToUser(userId);
+    log(() => `用户切换完成 - ${printed(userId)}`);
+  }
+
+  private switchToUser(userId: string | undefined) {
+    const before = this.current;
+    this.current = conversationOf(userId);
+    const { id } = this.current;
+    if (id === before.id) return;
+    log(() => `切换用户对话 ${printed(userId)}.${id}`);
+    log(() => `对话切换 ${before.id} -> ${id}`);
+    void this.storage.close(before.userId);
+    this.listeners.tell({ type: "ConversationSwitched", conversationId: id });
+  }
+
+  private follow(message: AgentMessage, conversation: Conversation) {
+    const stopFollowing = message.stream.add(({ type }) => {
+      this.agentMessageChanged(arrival);
+      if (type === "end") this.forget(arrival);
+    });
+    const arrival: Arrival = { message, conversation, isAdded: false, stopFollowing };
+    this.arrivals.set(message.id, arrival);
+    return arrival;
+  }
+
+  private forget({ message, conversation, stopFollowing }: Arrival) {
+    stopFollowing();
+    this.arrivals.delete(message.id);
+    if (conversation.userId !== this.current.userId) void this.storage.close(conversation.userId);
+  }
+
+  /** Every state of a reply is saved before it is told, so that nothing that was shown is lost with the app. */
+  private agentMessageChanged(arrival: Arrival) {
+    const { message, conversation } = arrival;
+    if (message.withdrawn) return;
+    const { parts } = message;
+    void this.storage
+      .saveMessage(conversation, message)
+      .catch((error: unknown) => log(() => `保存消息失败 - ${printed(error)}`))
+      .then(() => {
+        if (arrival.isAdded && !message.withdrawn) this.tellOf("MessageUpdated", message, conversation, parts);
+      });
+  }
+
+  private async remove(messageId: string) {
+    const conversation = this.arrivals.get(messageId)?.conversation ?? this.current;
+    const deletion = this.storage.deleteMessage(conversation, messageId);
+    this.withdrawArrivals(({ message }) => message.id === messageId);
+    const deleted = await deletion;
+    if (!deleted) return false;
+    await this.deleteFilesOf(deleted.parts);
+    this.tellOf("MessageRemoved", deleted, conversation);
+    return true;
+  }
+
+  /** Marked before its stream ends, a reply is not saved by its own end. */
+  private withdrawArrivals(isMeant: (arrival: Arrival) => boolean) {
+    for (const arrival of [...this.arrivals.values()].filter(isMeant)) {
+      arrival.message.withdrawn = true;
+      arrival.message.finishStreaming();
+    }
+  }
+
+  private tellOf(
+    type: "MessageAdded" | "MessageUpdated" | "MessageRemoved",
+    message: ChatMessage,
+    conversation: Conversation,
+    parts = message.parts,
+  ) {
+    if (isSameConversation(conversation, this.current)) this.listeners.tell({ type, message, parts });
+  }
+
+  /** A file that can't be deleted never keeps its message. */
+  private async deleteFilesOf(parts: readonly MessagePart[]) {
+    for (const part of parts) {
+      if ((part.kind !== "image" && part.kind !== "file") || !part.filePath) continue;
+      const variants = part.kind === "image" ? [toThumbnailImagePath(part.filePath), toHdImagePath(part.filePath)] : [];
+      for (const path of [part.filePath, ...variants]) {
+        if (!this.files.exists(path)) continue;
+        try {
+          await this.files.delete(path);
+          log(() => `已删除附件文件: ${path}`);
+        } catch (error) {
+          log(() => `删除附件文件失败: ${path}, ${printed(error)}`);
+        }
+      }
+    }
+  }
+}

@@ -1,0 +1,62 @@
+import { useEffect, useRef } from "react";
+import { useAccessibilityFocus } from "../behaviours/use-accessibility-focus.ts";
+import { useArrivalAnnouncement } from "../behaviours/use-arrival-announcement.ts";
+import { useAppSettings } from "../behaviours/use-app-settings.ts";
+import { useBloc, useBlocState } from "../behaviours/use-bloc.ts";
+import { Icon } from "../icons/icon.tsx";
+import { useUi, type PageProps } from "../pages/page-context.ts";
+import { PushButton } from "../pieces/push-button.tsx";
+import type { DevicePermissions } from "./device-permissions.ts";
+import { permissionCatalogue } from "./permission-catalogue.ts";
+import { PermissionRequestBloc } from "./permission-request-bloc.ts";
+import type { PermissionRequest } from "./permission-request-route.ts";
+import styles from "./permission-request-page.module.css";
+
+type PermissionRequestPageProps = PageProps<PermissionRequest> & { devicePermissions: DevicePermissions };
+
+/** Says which permissions a feature needs and why, asks for them, and leads to the settings when they were refused. */
+export function PermissionRequestPage({ args, close, devicePermissions }: PermissionRequestPageProps) {
+  const { platform } = useUi();
+  const openSettings = useAppSettings();
+  const bloc = useBloc(() => new PermissionRequestBloc(args.permissions, devicePermissions, platform.system));
+  const state = useBlocState(bloc);
+  const title = useRef<HTMLHeadingElement>(null);
+  useAccessibilityFocus(title);
+  useArrivalAnnouncement(state === "refused" ? "还没有获得权限，请去设置里允许" : undefined);
+  useEffect(() => {
+    if (state === "granted") close();
+  }, [state]);
+
+  return (
+    <main className={styles["page"]}>
+      <h1 ref={title} tabIndex={-1}>
+        {args.title}
+      </h1>
+      <ul className={styles["permissions"]}>
+        {args.permissions.map((type) => {
+          const { title: name, reason, icon } = { ...permissionCatalogue[type], ...args.overrides?.[type] };
+          return (
+            <li key={type}>
+              <span className="visually-hidden">{`${name}，${reason}`}</span>
+              <span className={styles["icon"]}>
+                <Icon name={icon} size={64} />
+              </span>
+              <span className={styles["text"]} aria-hidden="true">
+                {name}
+                <small>{reason}</small>
+              </span>
+            </li>
+          );
+        })}
+      </ul>
+      <div className={styles["buttons"]}>
+        {state === "refused" && (
+          <PushButton look="primary" onPress={openSettings}>
+            去设置
+          </PushButton>
+        )}
+        {(state === "refused" || state === "asking") && <PushButton onPress={() => close()}>返回</PushButton>}
+      </div>
+    </main>
+  );
+}

@@ -1,0 +1,84 @@
+import type { AppFileRepository } from "../../conversations/photos/app-file-repository.ts";
+import { toHdImagePath, toThumbnailImagePath } from "../../conversations/messages/image-file-variants.ts";
+import { AppException, makeServiceException } from "../../core/app-exception.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import { translateKey } from "../../core/language/translations.ts";
+import type { Files } from "../../platform/stores/files.ts";
+import { encodeBase64 } from "../../conversations/photos/encode-base64.ts";
+import type { ImagePreset, ImageResizeHelper } from "../images/image-resize-helper.ts";
+
+const recognitionImage: ImagePreset = { size: { longSide: 1344, shortSide: 756 }, quality: 95 };
+const thumbnail: ImagePreset = { size: { longSide: 400, shortSide: 400 }, quality: 85 };
+
+/** Files photos and makes of each what the service, the conversation and its list need. */
+export class PhotoPreparation {
+  constructor(
+    private readonly files: Files,
+    private readonly repository: AppFileRepository,
+    private readonly resizer: ImageResizeHelper,
+  ) {}
+
+  /** Takes the photo from where it is. Gives its path among the user's photos. */
+  async filePhoto(source: string) {
+    const path = await this.repository.moveFileToDirectory("lookout", source);
+    if (path === undefined) {
+      print("移动文件到目标目录失败");
+      const detail = "存储文件到目标目录失败";
+      throw new AppException("storageException", "SAVE_IMAGE_FAILED", translateKey("A00127"), { detail });
+    }
+    print(() => `原图已保存到: ${path}`);
+    return path;
+  }
+
+  /** Gives the picture for the service as soon as there is one. It takes the photo's place, with the photo beside it. */
+  async makeRecognitionImage(path: string): Promise<Blob> {
+    const temporary = `${path}_recog_tmp.jpg`;
+    const keeping = this.keepOriginal(path);
+    const made = await this.resizer.resizeImageFile(temporary, recognitionImage, path);
+    if (!made) print("识别图生成失败，使用原图作为 fallback");
+    void this.settle(path, made && temporary, keeping);
+    return made ?? this.files.blob(path);
+  }
+
+  async encodeImageBase64(image: Blob) {
+    try {
+      return await encodeBase64(image);
+    } catch (error) {
+      print(() => `图片编码失败: ${printed(error)}`);
+      throw makeServiceException(translateKey("A00127"), {
+        code: "LOOKOUT_IMAGE_PREPROCESS_FAILED",
+        detail: `图片编码失败: ${String(error)}`,
+        underlying: error,
+      });
+    }
+  }
+
+  private async keepOriginal(path: string) {
+    const hdPath = toHdImagePath(path);
+    try {
+      await this.files.copy(path, hdPath);
+      print(() => `原图已复制为 HD: ${hdPath}`);
+      return hdPath;
+    } catch (error) {
+      print(() => `复制原图为 HD 失败: ${printed(error)}`);
+      return undefined;
+    }
+  }
+
+  /** What nobody has to wait for. */
+  private async settle(path: string, recognitionPath: string | undefined, keeping: Promise<string | undefined>) {
+    const original = (await keeping) ?? path;
+    if (recognitionPath) {
+      try {
+        await this.files.move(recognitionPath, path);
+        print(() => `识别图已覆盖: ${path}`);
+      } catch (error) {
+        print(() => `覆盖识别图失败: ${printed(error)}`);
+      }
+    }
+    const target = toThumbnailImagePath(path);
+    const made = await this.resizer.resizeImageFile(target, thumbnail, original);
+    print(() => (made ? `缩略图已生成: ${target}` : "缩略图生成失败，聊天列表将 fallback 到识别图"));
+  }
+}
