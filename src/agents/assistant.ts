@@ -13,6 +13,7 @@ import { signedInUserId, type AuthStates } from "../core/auth-states.ts";
 import type { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import { print } from "../core/print.ts";
 import { printed } from "../core/printed-form.ts";
+import { serviceKey } from "../core/service-registry.ts";
 import { translateKey } from "../core/language/translations.ts";
 import type { AgentBase } from "./agent-base.ts";
 import { CommandResult } from "./commands/command-result.ts";
@@ -25,6 +26,8 @@ interface SessionIds {
   getAccessToken(): Promise<string | undefined>;
 }
 
+export const sessionIdsKey = serviceKey<SessionIds>("SessionIds");
+
 type AssistantServices = {
   readonly userAgent: UserAgent;
   readonly conversations: ConversationManagerV2;
@@ -36,6 +39,7 @@ type AssistantServices = {
 /** Carries commands to the agents, and what agents and user say into their conversation and to the user's ears. */
 export class Assistant {
   private readonly agents = new Map<string, AgentBase>();
+  private fetchAgent: (agentId: string) => Promise<unknown> = async () => {};
   /** Commands that somebody waits for. */
   private readonly underway = new Set<Command>();
 
@@ -54,13 +58,28 @@ export class Assistant {
     return this.services.userAgent;
   }
 
-  registerAgent(agent: AgentBase) {
+  async registerAgent(agent: AgentBase) {
+    await agent.initialiseOnce();
     this.agents.set(agent.id, agent);
+  }
+
+  /** Who isn't there yet is fetched: by then it has been registered, if there is such an agent. */
+  agentsComeFrom(fetchAgent: (agentId: string) => Promise<unknown>) {
+    this.fetchAgent = fetchAgent;
+  }
+
+  private async findAgent(agentId: string) {
+    if (!this.agents.has(agentId)) {
+      await this.fetchAgent(agentId).catch((error: unknown) => {
+        print(() => `Agent加载失败: ${agentId}, ${printed(error)}`);
+      });
+    }
+    return this.agents.get(agentId);
   }
 
   /** Ends when the agent has carried the command out or, if it takes long, begun. */
   async dispatchToAgent(command: Command): Promise<CommandResult> {
-    const agent = this.agents.get(command.agentId);
+    const agent = await this.findAgent(command.agentId);
     if (!agent) {
       print(() => `没有找到匹配的Agent：${command.agentId}`);
       await this.sendPleaseRepeatMessage();

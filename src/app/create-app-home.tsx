@@ -9,17 +9,17 @@ import { PrivacySummaryPage } from "../account/consent/privacy-summary-page.tsx"
 import { ServiceProbe } from "../account/way-in/service-probe.ts";
 import { PrivacyConsentService } from "../core/monitoring/privacy-consent-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
-import type { ServiceRegistry } from "../core/service-registry.ts";
+import type { GetService } from "../core/service-registry.ts";
 import { createMainScreen } from "./main-screen/create-main-screen.tsx";
 
 /** The app's first page: the gates that everybody passes, and behind them the main screen. */
-export function createAppHome(registry: ServiceRegistry) {
-  const consent = registry.resolve(PrivacyConsentService);
-  const authService = registry.resolve(AuthServiceV2);
-  const agreementsService = registry.resolve(AgreementsService);
-  const preferences = registry.resolve(PreferenceStore);
-  const serviceProbe = registry.resolve(ServiceProbe);
-  const MainScreen = createMainScreen(registry);
+export function createAppHome(get: GetService) {
+  const consent = get(PrivacyConsentService);
+  const authService = get(AuthServiceV2);
+  const agreementsService = get(AgreementsService);
+  const preferences = get(PreferenceStore);
+  const serviceProbe = get(ServiceProbe);
+  const MainScreen = createMainScreen(get);
   return () => (
     <PrivacyConsentWrapper
       consent={consent}

@@ -8,6 +8,5 @@ export function pageTracking({ monitorKit }: Platform): StackObserver {
     didPush: (entry) => shown(entry),
     didPop: (_, previous) => shown(previous),
     didRemove: () => {},
-    didReplace: (entry) => shown(entry),
   };
 }

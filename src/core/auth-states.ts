@@ -1,9 +1,13 @@
+import { serviceKey } from "./service-registry.ts";
+
 /** What the lower layers need to know of the login. */
 export interface AuthStates {
   readonly currentState: SignInState | undefined;
   /** Hears each published state. */
   onAuthState(listener: (state: SignInState) => void): () => void;
 }
+
+export const authStatesKey = serviceKey<AuthStates>("AuthStates");
 
 export type SignInState = {
   readonly status: "loading" | "authenticated" | "unauthenticated";

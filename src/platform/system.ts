@@ -1,7 +1,11 @@
+import type { SystemQuestions } from "./system-questions.ts";
+
 export type LifecycleState = "resumed" | "inactive" | "hidden" | "paused" | "detached";
 
 /** The device's own ways with an app: life, screen, keyboard, back. */
 export interface System {
+  /** Everything that the system asks over the app goes through here. */
+  readonly questions: SystemQuestions;
   readonly lifecycleState: LifecycleState;
   onLifecycleChange(listener: (state: LifecycleState) => void): () => void;
   /** The part of the screen that the keyboard covers, in physical pixels. */

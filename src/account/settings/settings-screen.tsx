@@ -3,6 +3,7 @@ import type { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { shakeActions } from "../../core/configuration/shortcut-config.ts";
 import { print } from "../../core/print.ts";
 import { translateKey } from "../../core/language/translations.ts";
+import { useShownChange } from "../../ui/behaviours/use-shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
@@ -18,8 +19,8 @@ export function SettingsScreen({ tab, config, hasDebugPage }: SettingsScreenProp
   const { pages } = useUi();
   const [shortcuts, setShortcuts] = useState(() => config.getConfigDomain("shortcut"));
   const refresh = () => setShortcuts(config.getConfigDomain("shortcut"));
+  useShownChange((isShown) => isShown && refresh());
   useTabPage(tab, {
-    visibilityChanged: (isVisible) => isVisible && refresh(),
     openRoute: ({ segments }) =>
       print(
         segments.length === 0

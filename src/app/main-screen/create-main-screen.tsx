@@ -1,29 +1,38 @@
 import { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
-import { UserAgent } from "../../agents/speaking/user-agent.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
+import { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
-import { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
-import type { ServiceRegistry } from "../../core/service-registry.ts";
+import type { GetService } from "../../core/service-registry.ts";
 import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
+import { userSpeechKey } from "../../core/user-speech.ts";
+import { FeatureModules } from "../../ui/modules/feature-modules.ts";
+import { featurePart } from "../../ui/modules/feature-part.tsx";
+import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
 import { MainScreen, type MainScreenServices } from "./main-screen.tsx";
-import { createTabPages } from "./tabs/tab-pages.tsx";
+import { tabItems, type TabId } from "./tabs/tab-items.ts";
 
 /** The main screen with everything it works with. */
-export function createMainScreen(registry: ServiceRegistry) {
+export function createMainScreen(get: GetService) {
   const services: MainScreenServices = {
-    config: registry.resolve(ConfigManager),
-    events: registry.resolve(AppEventBusService),
-    routes: registry.resolve(AppRouteService),
-    routeRegistry: registry.resolve(AppRouteRegistry),
-    shakes: registry.resolve(ShakeShortcutTriggerService),
-    sharing: registry.resolve(ShareIntentService),
-    shortcuts: registry.resolve(ShortcutRegistry),
-    speech: registry.resolve(UserAgent),
-    wakelock: registry.resolve(ScreenWakelockService),
+    config: get(ConfigManager),
+    events: get(AppEventBusService),
+    routes: get(AppRouteService),
+    routeRegistry: get(AppRouteRegistry),
+    shakes: get(ShakeShortcutTriggerService),
+    sharing: get(ShareIntentService),
+    shortcuts: get(ShortcutRegistry),
+    speech: get(userSpeechKey),
+    wakelock: get(ScreenWakelockService),
   };
-  const tabPages = createTabPages(registry);
+  const modules = get(FeatureModules);
+  const pageOf = (tab: TabId) => {
+    const module = modules.all.find((feature) => feature.tab === tab);
+    if (!module) throw new Error(`No feature brings the tab ${tab}`);
+    return featurePart(modules, module, ({ Tab }) => Tab);
+  };
+  const tabPages = Object.fromEntries(tabItems.map(({ tab }) => [tab, pageOf(tab)])) as Record<TabId, TabPageComponent>;
   return () => <MainScreen services={services} tabPages={tabPages} />;
 }

@@ -1,11 +1,10 @@
 import type { Announcer } from "../../core/announcer.ts";
 import { Bloc } from "../../core/bloc.ts";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";
-import type { ShakeActionSetting } from "../../core/configuration/shortcut-config.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import type { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import type { AppRouteService } from "../../core/routes/app-route-service.ts";
-import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import type { ShortcutHandle, ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
@@ -36,23 +35,12 @@ export type MainBlocServices = {
   readonly shakes: ShakeShortcutTriggerService;
   readonly config: ConfigManager;
   readonly routes: AppRouteService;
+  readonly routeRegistry: AppRouteRegistry;
   readonly speech: UserSpeech;
 };
 
 const tapDebounce = 300;
 const forcedSwitchWait = 3000;
-
-const shakeRoutes: Readonly<Record<Exclude<ShakeActionSetting, "none" | "pauseReading">, readonly string[]>> = {
-  openPhotoRecognition: ["recognition", "imageRecognition"],
-  openAutoExplore: ["recognition", "autoExplore"],
-  openManualExplore: ["recognition", "explore"],
-  openDocumentScan: ["recognition", "document"],
-  openRealtimeText: ["recognition", "text"],
-  openChat: ["chat"],
-  openNavigation: ["navigation"],
-  openPhotoAlbum: ["chat", "recognizeAlbumPhoto"],
-  openCardScanner: ["recognition", "cardScanner"],
-};
 
 /** Switches the tabs: by a tap, unless a page must not be left, and by force when a route leads elsewhere. */
 export class MainBloc extends Bloc<MainEvent, MainState> {
@@ -207,9 +195,10 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
   }
 
   private async shaken() {
-    const { config, speech, routes } = this.services;
+    const { config, speech, routes, routeRegistry } = this.services;
     const action = config.getConfigDomain("shortcut").globalShakeAction;
+    const target = routeRegistry.ofShake(action);
     if (action === "pauseReading") await speech.stopAllSpeech();
-    else if (action !== "none") routes.validateAndDispatch(appRouteTarget(shakeRoutes[action]));
+    else if (target) routes.validateAndDispatch(target);
   }
 }

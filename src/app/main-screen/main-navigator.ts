@@ -2,31 +2,30 @@ import type { ShareIntentService } from "../../account/sharing/share-intent-serv
 import { DomainEvent } from "../../core/events/app-event.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import type { AppRouteDelegate, AppRouteService } from "../../core/routes/app-route-service.ts";
 import { subRouteOf, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
-import type { LifecycleState, System } from "../../platform/system.ts";
+import { ShownChoice, type Shown } from "../../core/shown.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import type { TabPageHandlers } from "../../ui/tabs/tab-page.ts";
-import { registerRecognitionRoutes } from "../../vision/recognition/recognition-routes.ts";
 import type { MainBloc, MainState } from "./main-bloc.ts";
-import { mainRoutes } from "./main-routes.ts";
 import { NavigationTab } from "./tabs/navigation-tab.ts";
 import { SharedImages } from "./shared-images.ts";
 import { isTabId, printTabId, type TabId } from "./tabs/tab-items.ts";
 
 export type MainNavigatorServices = {
   readonly routes: AppRouteService;
-  readonly routeRegistry: AppRouteRegistry;
   readonly sharing: ShareIntentService;
   readonly wakelock: ScreenWakelockService;
 };
 
 type Surroundings = {
   readonly pages: PageStack;
-  readonly system: System;
+  /** The app itself, whatever page is on top. */
+  readonly app: Shown;
+  /** The page that the tabs stand on. */
+  readonly page: Shown;
   /** Brings the screen reader to the page of a tab. */
   readonly focusTab: (tab: TabId) => void;
 };
@@ -39,6 +38,7 @@ export class MainNavigator implements AppRouteDelegate {
   readonly navigation: NavigationTab;
   private readonly sharedImages: SharedImages;
   private lastKnownTab: TabId = "recognition";
+  private readonly shownTab: ShownChoice<TabId>;
   private endings: (() => void)[] = [];
 
   constructor(
@@ -51,29 +51,32 @@ export class MainNavigator implements AppRouteDelegate {
       unlock: (source: string) => bloc.add({ type: "UnlockTabSwitch", source }),
       ready: () => bloc.add({ type: "TabSwitchCompleted" }),
     };
+    this.shownTab = new ShownChoice(surroundings.page);
+    const link = (name: TabId) => new TabLink(this.shownTab.of(name), tab);
+    this.navigation = new NavigationTab(this.shownTab.of("navigation"), tab, surroundings.pages);
     this.tabs = {
-      recognition: new TabLink(tab),
-      navigation: new TabLink(tab),
-      chat: new TabLink(tab),
-      settings: new TabLink(tab),
+      recognition: link("recognition"),
+      navigation: this.navigation.page,
+      chat: link("chat"),
+      settings: link("settings"),
     };
-    this.navigation = new NavigationTab(this.tabs.navigation, this.tabs.navigation, surroundings.pages);
-    this.sharedImages = new SharedImages(bloc, surroundings.pages, surroundings.system);
+    this.sharedImages = new SharedImages(bloc, surroundings.pages, surroundings.app);
   }
 
   /** After the state holder's own `open`: a target that waits arrives at once. */
   open() {
-    const { routes, routeRegistry, sharing, wakelock } = this.services;
+    const { routes, sharing, wakelock } = this.services;
     this.endings = [
       this.bloc.subscribe((state) => this.follow(state)),
-      this.surroundings.system.onLifecycleChange((state) => this.lifecycleChanged(state)),
+      this.surroundings.app.onChange((isShown) => {
+        if (isShown) this.afterNextFrame(() => this.sharedImages.openPendingImage());
+      }),
     ];
     void attempt("启用屏幕常亮失败", async () => {
       await wakelock.enable();
       print("屏幕常亮已启用");
     });
     sharing.setShareDelegate(this.sharedImages);
-    void attempt("MainScreen: 路由注册失败", () => mainRoutes.forEach((route) => routeRegistry.register(route)));
     void attempt("MainScreen: 设置导航代理失败", () => routes.setDelegate(this));
     this.afterNextFrame(() => this.drawnFirst());
   }
@@ -81,6 +84,7 @@ export class MainNavigator implements AppRouteDelegate {
   close() {
     const { routes, sharing, wakelock } = this.services;
     for (const end of this.endings) end();
+    this.shownTab.choose(undefined);
     sharing.setShareDelegate(undefined);
     void attempt("MainScreen: 清除导航代理失败", () => routes.setDelegate(undefined));
     void attempt("禁用屏幕常亮失败", async () => {
@@ -147,37 +151,24 @@ export class MainNavigator implements AppRouteDelegate {
     const old = this.lastKnownTab;
     if (type !== "TabSwitchingState" || tab === old) return;
     print(() => `MainScreen: Tab 切换中 ${printTabId(old)} -> ${printTabId(tab)}`);
-    this.setTabVisible(old, false);
+    this.shownTab.choose(undefined);
     this.lastKnownTab = tab;
-    this.afterNextFrame(() => this.setTabVisible(tab, true));
+    this.afterNextFrame(() => this.show(tab));
   }
 
-  private setTabVisible(tab: TabId, isVisible: boolean) {
+  private show(tab: TabId) {
     // Meanwhile somebody may have led the user on.
-    if (isVisible && this.bloc.state.tab !== tab) return;
-    if (tab === "navigation") this.navigation.setVisible(isVisible);
-    else this.tabs[tab].setVisible(isVisible);
-    if (isVisible && this.bloc.state.tab === tab) this.bloc.add({ type: "TabSwitchCompleted" });
+    if (this.bloc.state.tab !== tab) return;
+    this.shownTab.choose(tab);
+    if (this.bloc.state.tab === tab) this.bloc.add({ type: "TabSwitchCompleted" });
   }
 
   private drawnFirst() {
-    registerRecognitionRoutes(this.services.routeRegistry);
     // First, for a link to another tab must not start the camera.
     this.services.routes.retryPending();
     if (this.bloc.state.tab !== "recognition") return;
     print("MainScreen: 首次加载，通知初始 Tab(recognition) 可见");
-    this.setTabVisible("recognition", true);
-  }
-
-  private lifecycleChanged(state: LifecycleState) {
-    print(() => `MainScreen: App 生命周期变化: ${state}`);
-    if (state !== "resumed") return;
-    this.afterNextFrame(() => {
-      if (this.sharedImages.openPendingImage()) return;
-      const { tab } = this.bloc.state;
-      print(() => `MainScreen: 应用恢复后，重新通知 Tab(${printTabId(tab)}) 可见`);
-      this.setTabVisible(tab, true);
-    });
+    this.show("recognition");
   }
 
   /** Not when the main screen has gone by then. */

@@ -4,6 +4,8 @@ import { translateKey } from "../../core/language/translations.ts";
 import { requestAccessibilityFocus, useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
+import { useShown } from "../../ui/behaviours/use-shown.ts";
+import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { ModeBar } from "../../ui/pieces/mode-bar.tsx";
 import { MainBloc, type MainBlocServices } from "./main-bloc.ts";
@@ -12,14 +14,15 @@ import styles from "./main-screen.module.css";
 import { NavigationTabContainer } from "./tabs/navigation-tab-container.tsx";
 import { StackedPage } from "./tabs/stacked-page.tsx";
 import { tabItems, type TabId } from "./tabs/tab-items.ts";
-import type { TabPages } from "./tabs/tab-pages.tsx";
 import { useKeyboardVisible } from "./use-keyboard-visible.ts";
 
+type TabPages = Readonly<Record<TabId, TabPageComponent>>;
 export type MainScreenServices = MainBlocServices & MainNavigatorServices & { readonly events: AppEventBusService };
 
 /** The app's home: four tabs, each with a page of its own that stays alive. */
 export function MainScreen({ services, tabPages }: { services: MainScreenServices; tabPages: TabPages }) {
-  const { pages, platform, announcer } = useUi();
+  const { pages, platform, announcer, app } = useUi();
+  const shown = useShown();
   const stack = useRef<HTMLElement>(null);
   const titleOf = (tab: TabId) => stack.current?.querySelector<HTMLElement>(`[data-tab="${tab}"] h1`) ?? null;
 
@@ -28,7 +31,8 @@ export function MainScreen({ services, tabPages }: { services: MainScreenService
     () =>
       new MainNavigator(bloc, services, {
         pages,
-        system: platform.system,
+        app,
+        page: shown,
         focusTab: (tab) => requestAccessibilityFocus(titleOf(tab)),
       }),
   );
@@ -60,7 +64,7 @@ export function MainScreen({ services, tabPages }: { services: MainScreenService
     <div className={styles["screen"]}>
       <main ref={stack} className={styles["pages"]}>
         {tabItems.map(({ tab }) => (
-          <StackedPage key={tab} name={tab} isShown={tab === current}>
+          <StackedPage key={tab} name={tab} shown={navigator.tabs[tab].shown} isOnTop={tab === current}>
             {isMade(tab) && contents[tab]}
           </StackedPage>
         ))}

@@ -1,6 +1,6 @@
 import type { ShareDelegate } from "../../account/sharing/share-intent-service.ts";
 import { print } from "../../core/print.ts";
-import type { System } from "../../platform/system.ts";
+import type { Shown } from "../../core/shown.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import { albumImageRecognitionRoute } from "../../vision/album/album-image-recognition-route.ts";
 import type { MainBloc } from "./main-bloc.ts";
@@ -14,7 +14,7 @@ export class SharedImages implements ShareDelegate {
   constructor(
     private readonly bloc: MainBloc,
     private readonly pages: PageStack,
-    private readonly system: System,
+    private readonly app: Shown,
   ) {}
 
   onSharedImage(path: string) {
@@ -24,8 +24,7 @@ export class SharedImages implements ShareDelegate {
       return;
     }
     this.isProcessing = true;
-    print(() => `MainScreen: 当前应用状态: ${this.system.lifecycleState}`);
-    if (this.system.lifecycleState === "resumed") {
+    if (this.app.isShown) {
       print("MainScreen: 应用已在前台，直接处理分享图片");
       void this.openRecognition(path);
     } else {
@@ -39,14 +38,12 @@ export class SharedImages implements ShareDelegate {
     this.isLeftByRoute = true;
   }
 
-  /** False when none waited. */
   openPendingImage() {
     const image = this.pendingImage;
-    if (image === undefined) return false;
+    if (image === undefined) return;
     print("MainScreen: 应用已恢复，处理待处理的分享图片");
     this.pendingImage = undefined;
     void this.openRecognition(image);
-    return true;
   }
 
   private async openRecognition(imagePath: string) {

@@ -1,11 +1,8 @@
 import { Assistant } from "../../agents/assistant.ts";
-import { ExploreAgent } from "../../vision/explore/explore-agent.ts";
-import { LookoutAgent } from "../../vision/lookout/lookout-agent.ts";
-import { ReaderAgent } from "../../vision/reading/reader-agent.ts";
+import { FeatureModules } from "../../ui/modules/feature-modules.ts";
 import { UserAgent } from "../../agents/speaking/user-agent.ts";
 import { AuthServiceV2 } from "../../account/login/auth-service-v2.ts";
 import { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
-import { ChatAgent } from "../../chat/chat-agent.ts";
 import { ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
 import { AppException, makeInitException } from "../../core/app-exception.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
@@ -25,8 +22,10 @@ import type { Platform } from "../../platform/platform.ts";
 import { withTimeLimit, TimeLimitError } from "../../platform/time-limit.ts";
 import { LocationProvider } from "../../positioning/location-provider.ts";
 import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
+import { VolumeShortcutTriggerService } from "../../core/shortcuts/volume-shortcut-trigger-service.ts";
+import { RecordingManager } from "../../speech/input/recording-manager.ts";
 import { initStepLabels, runInitStep } from "./init-step.ts";
-import { setupProductionRegistry } from "../production-registry.ts";
+import { registerServices } from "../register-services.ts";
 
 type StartApp = {
   platform: Platform;
@@ -45,7 +44,11 @@ export async function startApp({ platform, registry, printHook, runApp, runError
   setPrintHook(printHook);
   await platform.system.setPortraitOrientation();
   try {
-    await runInitStep("初始化依赖注入...", "2004101", () => setupProductionRegistry(registry, platform));
+    await runInitStep("初始化依赖注入...", "2004101", async () => {
+      registerServices(registry, platform);
+      void registry.resolve(VolumeShortcutTriggerService).start();
+      await registry.resolve(RecordingManager).prewarm();
+    });
     await runInitStep("初始化 ConfigManager...", "2004102", () => registry.resolve(ConfigManager).initialize());
     await runInitStep("初始化多语言...", "2004103", () => registry.resolve(TranslationService).reload());
     await initialiseServices(registry);
@@ -78,7 +81,10 @@ async function initialiseServices(registry: ServiceRegistry) {
   );
   await runInitStep("初始化认证系统...", "2004108", async () => {
     await preferences.set("has_entered_one_click_login_error_screen", false).catch(() => {});
-    await registry.resolve(AuthServiceV2).initialize();
+    const auth = registry.resolve(AuthServiceV2);
+    await auth.initialize();
+    // Whoever is signed in sees the camera's tab first: its scripts come while the start goes on.
+    if (auth.currentState?.status === "authenticated") void registry.resolve(FeatureModules).loadFirst();
   });
   await runInitStep("初始化对话管理器...", "2004109", () => void registry.resolve(ConversationManagerV2));
   await runInitStep("初始化 UserAgent...", "2004110", () => initUserAgent(registry));
@@ -99,13 +105,11 @@ function initUserAgent(registry: ServiceRegistry) {
   print("UserAgent初始化完成");
 }
 
-async function registerAgents(registry: ServiceRegistry) {
+/** Each comes with its feature, when somebody first sends it a command. */
+function registerAgents(registry: ServiceRegistry) {
   print("注册Agent...");
-  for (const key of [ChatAgent, ReaderAgent, LookoutAgent, ExploreAgent]) {
-    const agent = registry.resolve<ChatAgent | ReaderAgent | LookoutAgent | ExploreAgent>(key);
-    await agent.initialiseOnce();
-    registry.resolve(Assistant).registerAgent(agent);
-  }
+  const modules = registry.resolve(FeatureModules);
+  registry.resolve(Assistant).agentsComeFrom((agentId) => modules.openForAgent(agentId));
   print("Agent注册完成");
 }
 

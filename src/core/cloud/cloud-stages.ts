@@ -2,6 +2,7 @@ import type { DeviceService } from "../device/device-service.ts";
 import type { PreferenceStore } from "../preference-store.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
+import { serviceKey } from "../service-registry.ts";
 import type { HttpClientError } from "./http-client.ts";
 import { serviceCode } from "./service-answer.ts";
 
@@ -25,6 +26,8 @@ export interface CloudLogin {
   /** The service refused this token. */
   handleTokenExpired(token: string): Promise<void>;
 }
+
+export const cloudLoginKey = serviceKey<CloudLogin>("CloudLogin");
 
 type Neighbours = {
   baseUrl: string;

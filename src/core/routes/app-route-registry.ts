@@ -1,3 +1,4 @@
+import type { ShakeActionSetting } from "../configuration/shortcut-config.ts";
 import { print } from "../print.ts";
 import { appRouteTarget, type AppRouteTarget } from "./app-route-target.ts";
 
@@ -10,6 +11,8 @@ export type AppRouteDefinition = {
   readonly actions?: Readonly<Record<string, RouteActionSpec>>;
   /** Spoken once the user has arrived. */
   readonly label?: string;
+  /** The choice of what a shake does that leads here. */
+  readonly shakeAction?: ShakeActionSetting;
 };
 export type RouteValidationResult = { readonly valid: boolean; readonly reason?: string };
 
@@ -35,6 +38,12 @@ export class AppRouteRegistry {
     if (path !== undefined) return appRouteTarget(path.split("/"), actionId, params);
     print(() => `AppRouteRegistry: 未找到 intentAlias: ${intentAlias}`);
     return undefined;
+  }
+
+  /** Where a shake leads, if anywhere. */
+  ofShake(action: ShakeActionSetting): AppRouteTarget | undefined {
+    const route = [...this.routes.values()].find(({ shakeAction }) => shakeAction === action);
+    return route && appRouteTarget(route.path.split("/"));
   }
 
   labelOf(segments: readonly string[]) {

@@ -1,4 +1,5 @@
 import { Listeners } from "../listeners.ts";
+import { SystemQuestions } from "../system-questions.ts";
 import type { LifecycleState, System } from "../system.ts";
 
 type VirtualKeyboard = EventTarget & { readonly boundingRect: DOMRect };
@@ -8,6 +9,7 @@ const keyboard = (navigator as { virtualKeyboard?: VirtualKeyboard }).virtualKey
 /** The page as an app: its visibility is the app's life, and its history the back key. */
 export class BrowserSystem implements System {
   lifecycleState: LifecycleState = "resumed";
+  readonly questions = new SystemQuestions();
   private lifecycle = new Listeners<LifecycleState>();
   private windowChanges = new Listeners<void>();
   private backListeners: (() => void)[] = [];

@@ -1,19 +1,21 @@
 import { useEffect } from "react";
 import { usePage, useUi } from "../pages/page-context.ts";
+import { useIsShown } from "./use-shown.ts";
 
 /** A screen reader first says what it has landed on, over whatever is announced in the same moment. */
 const landing = 800;
 
 /**
- * Says a text that stands on the page, after what the screen reader reads there by itself: as soon as there is one, and
- * again with each new `arrival`. Nothing is said of a page that lies under another.
+ * Says a text that stands on the page, after what the screen reader reads there by itself: as soon as there is one, and again
+ * whenever the user comes back to it.
  */
-export function useArrivalAnnouncement(text: string | undefined, arrival = 0) {
+export function useArrivalAnnouncement(text: string | undefined) {
   const { announcer, pages } = useUi();
   const { id, phase } = usePage();
+  const isShown = useIsShown();
   useEffect(() => {
-    if (text === undefined || phase !== "standing") return;
+    if (text === undefined || phase !== "standing" || !isShown) return;
     const timer = setTimeout(() => pages.top.id === id && announcer.announce(text), landing);
     return () => clearTimeout(timer);
-  }, [announcer, pages, id, phase, text, arrival]);
+  }, [announcer, pages, id, phase, text, isShown]);
 }

@@ -1,14 +1,15 @@
 import { createContext, useContext } from "react";
 import type { Announcer } from "../../core/announcer.ts";
+import type { Shown } from "../../core/shown.ts";
 import type { Platform } from "../../platform/platform.ts";
 import type { PageStack, StackEntry } from "./page-stack.ts";
-import type { RouteEventManager } from "./route-event-manager.ts";
 
 /** What every screen may use without asking for it. */
 export type UiServices = {
   readonly pages: PageStack;
-  readonly routeEvents: RouteEventManager;
   readonly announcer: Announcer;
+  /** Whether the app is in front, whatever page is on top. */
+  readonly app: Shown;
   readonly platform: Platform;
 };
 

@@ -5,13 +5,15 @@ import { PushButton } from "../pieces/push-button.tsx";
 import { ScreenFrame } from "../pieces/screen-frame.tsx";
 
 /** Stands in the place of a page that can't be shown, with a way on. */
-export function PageFailure({ text, retry }: { text: string; retry: () => void }) {
+export function PageFailure({ text, retry }: { text: string; retry?: () => void }) {
   return (
     <ScreenFrame title="打不开这个页面">
       <p role="alert">{text}</p>
-      <PushButton look="primary" onPress={retry}>
-        重试
-      </PushButton>
+      {retry && (
+        <PushButton look="primary" onPress={retry}>
+          重试
+        </PushButton>
+      )}
     </ScreenFrame>
   );
 }

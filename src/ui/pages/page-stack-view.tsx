@@ -1,6 +1,7 @@
 import { useEffect, useRef, useSyncExternalStore, type ComponentType } from "react";
+import { ShownProvider } from "../behaviours/use-shown.ts";
 import { PageProvider, useUi, type PageProps } from "./page-context.ts";
-import { PageFailureBoundary } from "./page-failure.tsx";
+import { PageFailure, PageFailureBoundary } from "./page-failure.tsx";
 import styles from "./page-stack-view.module.css";
 import type { StackEntry } from "./page-stack.ts";
 
@@ -16,10 +17,13 @@ export function PageStackView({ table }: { table: PageTable }) {
   const topPage = entries.findLast((entry) => entry.kind === "page" && entry.phase !== "leaving");
   return entries.map((entry) => {
     if (entry.kind === "dialog") return <StackDialog key={entry.id} entry={entry} />;
-    const Page = table[entry.name];
-    if (!Page) throw new Error(`No page stands under the route ${entry.name}`);
+    const Page = Object.hasOwn(table, entry.name) ? table[entry.name]! : UnknownPage;
     return <StackPage key={entry.id} entry={entry} Page={Page} isCovered={entry !== topPage} />;
   });
+}
+
+function UnknownPage() {
+  return <PageFailure text="这个页面不存在。" />;
 }
 
 type StackPageProps = { entry: StackEntry; Page: ComponentType<PageProps<never, unknown>>; isCovered: boolean };
@@ -50,9 +54,11 @@ function StackPage({ entry, Page, isCovered }: StackPageProps) {
       onAnimationEnd={(event) => event.target === element.current && animationEnded()}
     >
       <PageProvider value={entry}>
-        <PageFailureBoundary>
-          <Page args={entry.args as never} close={(result) => pages.close(entry.id, result)} />
-        </PageFailureBoundary>
+        <ShownProvider value={entry.shown}>
+          <PageFailureBoundary>
+            <Page args={entry.args as never} close={(result) => pages.close(entry.id, result)} />
+          </PageFailureBoundary>
+        </ShownProvider>
       </PageProvider>
     </div>
   );
@@ -68,7 +74,9 @@ function StackDialog({ entry }: { entry: StackEntry }) {
   const Dialog = entry.Component as ComponentType<PageProps<unknown, unknown>>;
   return (
     <PageProvider value={entry}>
-      <Dialog args={entry.args} close={(result) => pages.close(entry.id, result)} />
+      <ShownProvider value={entry.shown}>
+        <Dialog args={entry.args} close={(result) => pages.close(entry.id, result)} />
+      </ShownProvider>
     </PageProvider>
   );
 }

@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import type { PageOpener, PageRoute } from "../../core/page-route.ts";
+import { alwaysShown, ShownPart, type Shown } from "../../core/shown.ts";
 import { Listeners } from "../../platform/listeners.ts";
 
 export type PageKind = "page" | "dialog";
@@ -12,6 +13,8 @@ export type StackEntry = {
   readonly kind: PageKind;
   readonly args: unknown;
   readonly phase: PagePhase;
+  /** Whether it is before the user. A dialog goes with the page that it lies over. */
+  readonly shown: ShownPart;
   /** For dialogs, which bring their own component; a page is found in the table of pages. */
   readonly Component?: ComponentType<never>;
 };
@@ -23,7 +26,6 @@ export interface StackObserver {
   didPush(entry: StackEntry, previous: StackEntry | undefined): void;
   didPop(entry: StackEntry, previous: StackEntry | undefined): void;
   didRemove(entry: StackEntry, previous: StackEntry | undefined): void;
-  didReplace(entry: StackEntry, old: StackEntry): void;
 }
 
 type BackHandler = () => void;
@@ -40,8 +42,11 @@ export class PageStack implements PageOpener {
   constructor(
     firstPage: string,
     private readonly observers: readonly StackObserver[] = [],
+    private readonly app: Shown = alwaysShown,
   ) {
-    this.entries = [{ id: 0, name: firstPage, kind: "page", args: undefined, phase: "standing" }];
+    const shown = new ShownPart(app);
+    shown.set(true);
+    this.entries = [{ id: 0, name: firstPage, kind: "page", args: undefined, phase: "standing", shown }];
   }
 
   subscribe = (listener: () => void) => this.changes.add(listener);
@@ -49,6 +54,11 @@ export class PageStack implements PageOpener {
   /** The page or dialog that the user has before them. */
   get top(): StackEntry {
     return this.entries.findLast((entry) => entry.phase !== "leaving") ?? this.entries[0]!;
+  }
+
+  /** The page that stands above all others, under whatever dialogs. */
+  get topPage(): StackEntry {
+    return this.entries.findLast(({ kind, phase }) => kind === "page" && phase !== "leaving") ?? this.entries[0]!;
   }
 
   open<Args, Result>(route: PageRoute<Args, Result>, ...args: Args extends undefined ? [] : [Args]) {
@@ -59,23 +69,15 @@ export class PageStack implements PageOpener {
     return this.push<Result>({ name, kind: "dialog", args, Component: Component as ComponentType<never> });
   }
 
-  private push<Result>(page: Omit<StackEntry, "id" | "phase">) {
+  private push<Result>(page: Omit<StackEntry, "id" | "phase" | "shown">) {
     return new Promise<Result | undefined>((resolve) => {
       const previous = this.top;
-      const entry: StackEntry = { ...page, id: this.nextId++, phase: "entering" };
+      const shown = page.kind === "page" ? new ShownPart(this.app) : this.topPage.shown;
+      const entry: StackEntry = { ...page, id: this.nextId++, phase: "entering", shown };
       this.endings.set(entry.id, resolve as (result: unknown) => void);
       this.change([...this.entries, entry]);
       for (const observer of this.observers) observer.didPush(entry, previous);
     });
-  }
-
-  /** Puts a new page in the place of the top one, which ends without a result. */
-  replaceTop<Args>(route: PageRoute<Args, unknown>, ...args: Args extends undefined ? [] : [Args]) {
-    const old = this.top;
-    const entry: StackEntry = { id: this.nextId++, name: route.name, kind: "page", args: args[0], phase: "standing" };
-    this.change(this.entries.map((other) => (other === old ? entry : other)));
-    this.end(old.id, undefined);
-    for (const observer of this.observers) observer.didReplace(entry, old);
   }
 
   /** Closes a page. One that others still cover is taken out from under them. */
@@ -139,7 +141,14 @@ export class PageStack implements PageOpener {
   }
 
   private change(entries: readonly StackEntry[]) {
+    const { shown: old } = this.topPage;
     this.entries = entries;
+    const { shown } = this.topPage;
+    if (shown !== old) {
+      old.set(false);
+      // Whoever heard that may have opened or closed another page.
+      if (shown === this.topPage.shown) shown.set(true);
+    }
     this.changes.tell();
   }
 

@@ -1,5 +1,5 @@
 import { Bloc } from "../../core/bloc.ts";
-import type { System } from "../../platform/system.ts";
+import type { Shown } from "../../core/shown.ts";
 import type { DevicePermissions } from "./device-permissions.ts";
 import type { PermissionType } from "./permission-catalogue.ts";
 
@@ -13,26 +13,17 @@ export type PermissionRequestEvent = { type: "returnedToApp" };
 
 /** Asks for permissions one after the other, until all are granted or one is refused. */
 export class PermissionRequestBloc extends Bloc<PermissionRequestEvent, PermissionRequestState> {
-  private stopListening = () => {};
-
   constructor(
     private readonly types: readonly PermissionType[],
     private readonly permissions: DevicePermissions,
-    private readonly system: System,
+    private readonly shown: Shown,
   ) {
     super("checking");
   }
 
   override open() {
-    this.stopListening = this.system.onLifecycleChange((lifecycle) => {
-      if (lifecycle === "resumed") this.add({ type: "returnedToApp" });
-    });
+    this.keep(this.shown.onChange((isShown) => isShown && this.add({ type: "returnedToApp" })));
     this.ask().catch(reportError);
-  }
-
-  override close() {
-    this.stopListening();
-    super.close();
   }
 
   /** The user may have granted it in the system settings. */

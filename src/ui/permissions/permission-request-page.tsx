@@ -3,8 +3,9 @@ import { useAccessibilityFocus } from "../behaviours/use-accessibility-focus.ts"
 import { useArrivalAnnouncement } from "../behaviours/use-arrival-announcement.ts";
 import { useAppSettings } from "../behaviours/use-app-settings.ts";
 import { useBloc, useBlocState } from "../behaviours/use-bloc.ts";
+import { useShown } from "../behaviours/use-shown.ts";
 import { Icon } from "../icons/icon.tsx";
-import { useUi, type PageProps } from "../pages/page-context.ts";
+import type { PageProps } from "../pages/page-context.ts";
 import { PushButton } from "../pieces/push-button.tsx";
 import type { DevicePermissions } from "./device-permissions.ts";
 import { permissionCatalogue } from "./permission-catalogue.ts";
@@ -16,9 +17,9 @@ type PermissionRequestPageProps = PageProps<PermissionRequest> & { devicePermiss
 
 /** Says which permissions a feature needs and why, asks for them, and leads to the settings when they were refused. */
 export function PermissionRequestPage({ args, close, devicePermissions }: PermissionRequestPageProps) {
-  const { platform } = useUi();
+  const shown = useShown();
   const openSettings = useAppSettings();
-  const bloc = useBloc(() => new PermissionRequestBloc(args.permissions, devicePermissions, platform.system));
+  const bloc = useBloc(() => new PermissionRequestBloc(args.permissions, devicePermissions, shown));
   const state = useBlocState(bloc);
   const title = useRef<HTMLHeadingElement>(null);
   useAccessibilityFocus(title);

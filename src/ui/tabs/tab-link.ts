@@ -1,17 +1,21 @@
-import type { Tab, TabPageHandlers } from "./tab-page.ts";
+import type { Shown } from "../../core/shown.ts";
+import type { SubPages, Tab, TabPageHandlers } from "./tab-page.ts";
 
 type TabLocks = Pick<Tab, "lock" | "unlock" | "ready">;
 
 /** Ties the main screen to the page of a tab, which may be loaded only when it is first wanted. */
 export class TabLink implements Tab {
   private page: TabPageHandlers | undefined;
-  private isVisible = false;
   private waiting: ((page: TabPageHandlers) => void)[] = [];
   readonly lock: Tab["lock"];
   readonly unlock: Tab["unlock"];
   readonly ready: Tab["ready"];
 
-  constructor({ lock, unlock, ready }: TabLocks) {
+  constructor(
+    readonly shown: Shown,
+    { lock, unlock, ready }: TabLocks,
+    readonly subPages?: SubPages,
+  ) {
     this.lock = lock;
     this.unlock = unlock;
     this.ready = ready;
@@ -21,18 +25,11 @@ export class TabLink implements Tab {
     this.page = page;
     // Strict mode attaches twice: only who is still there hears what came before.
     queueMicrotask(() => {
-      if (this.page !== page) return;
-      if (this.isVisible) page.visibilityChanged?.(true);
-      for (const tell of this.waiting.splice(0)) tell(page);
+      if (this.page === page) for (const tell of this.waiting.splice(0)) tell(page);
     });
     return () => {
       if (this.page === page) this.page = undefined;
     };
-  }
-
-  setVisible(isVisible: boolean) {
-    this.isVisible = isVisible;
-    this.page?.visibilityChanged?.(isVisible);
   }
 
   /** Now, or as soon as the page stands. */

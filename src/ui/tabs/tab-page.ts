@@ -1,6 +1,7 @@
 import type { ComponentType } from "react";
 import type { DomainEvent } from "../../core/events/app-event.ts";
 import type { AppRouteTarget } from "../../core/routes/app-route-target.ts";
+import type { Shown } from "../../core/shown.ts";
 
 /**
  * The page of a tab. It is made once and stays alive behind the other tabs, where it is out of reach and not drawn.
@@ -12,7 +13,10 @@ export type TabPageComponent = ComponentType<TabPageProps>;
 
 /** What the main screen gives to the page of a tab. */
 export interface Tab {
-  /** The page says what it wants to hear; what came before it stood is told at once. Returns the way to stop. */
+  readonly shown: Shown;
+  /** Only the navigation tab has a place over its page. */
+  readonly subPages?: SubPages;
+  /** The page says what it answers; what came before it stood is told at once. Returns the way to stop. */
   attach(page: TabPageHandlers): () => void;
   /** Nobody leaves the tab until each source that locked it has unlocked it. */
   lock(source: string): void;
@@ -21,10 +25,8 @@ export interface Tab {
   ready(): void;
 }
 
-/** What the page of a tab hears, each part only if it wants to. */
+/** What the page of a tab answers, each part only if it wants to. */
 export type TabPageHandlers = {
-  /** Shown or hidden. Told "shown" once more when the app returns to the foreground. */
-  readonly visibilityChanged?: (isVisible: boolean) => void;
   /**
    * Somebody from outside wants something on this page: what is left of the route behind the tab's own segment. Answers what
    * the user hears when it can't be had.
@@ -38,6 +40,6 @@ export type TabPageHandlers = {
 export interface SubPages {
   readonly isOpen: boolean;
   open(Page: TabPageComponent): void;
-  /** Back to the first page, which is told that it is shown. */
+  /** Back to the first page. */
   close(): void;
 }

@@ -3,7 +3,6 @@ import type { Tab, TabPageHandlers } from "./tab-page.ts";
 
 /** Connects the page of a tab with the main screen. Name only what the page answers. */
 export function useTabPage(tab: Tab, handlers: TabPageHandlers) {
-  const visibilityChanged = useEffectEvent((isVisible: boolean) => handlers.visibilityChanged?.(isVisible));
   const openRoute = useEffectEvent<NonNullable<TabPageHandlers["openRoute"]>>((target) => handlers.openRoute?.(target));
   const handleIntent = useEffectEvent<NonNullable<TabPageHandlers["handleIntent"]>>((intent) =>
     handlers.handleIntent?.(intent),
@@ -13,7 +12,6 @@ export function useTabPage(tab: Tab, handlers: TabPageHandlers) {
   useEffect(
     () =>
       tab.attach({
-        visibilityChanged: (isVisible) => visibilityChanged(isVisible),
         ...(hasRoutes && { openRoute: (target) => openRoute(target) }),
         ...(hasIntents && { handleIntent: (intent) => handleIntent(intent) }),
       }),

@@ -8,6 +8,7 @@ import type { PageOpener } from "../../core/page-route.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { AppRouteService } from "../../core/routes/app-route-service.ts";
 import { appRouteTarget } from "../../core/routes/app-route-target.ts";
+import { whileShown } from "../../core/shown.ts";
 import type { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
 import { translateKey } from "../../core/language/translations.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
@@ -41,8 +42,7 @@ export type RecognitionEvent =
   | { type: "PageVisibilityChanged"; isVisible: boolean }
   | { type: "SwitchRecognitionType"; target: RecognitionType; fromRoute: boolean }
   | { type: "ToggleFlash" | "SwitchCamera" | "SpeakLightLevel" }
-  | { type: "LockSubPageSwitch" | "UnlockSubPageSwitch"; source: string }
-  | { type: "ChildPageCoverChanged"; isCovered: boolean };
+  | { type: "LockSubPageSwitch" | "UnlockSubPageSwitch"; source: string };
 
 export type RecognitionServices = {
   readonly camera: CameraService;
@@ -70,14 +70,11 @@ const cameraSwitchSource = "recognition_camera_switch";
 export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
   private readonly camera: RecognitionCamera;
   private readonly volumeKeys: RecognitionVolumeKeys;
-  private isCovered = false;
   private isAskingForCamera = false;
   /** Goes up with each adjustment of the camera: only the last one counts. */
   private run = 0;
   private flashTimer: ReturnType<typeof setTimeout> | undefined;
   private announcementTimer: ReturnType<typeof setTimeout> | undefined;
-  private stopWatchingConfig = () => {};
-
   constructor(
     private readonly services: RecognitionServices,
     private readonly surroundings: Surroundings,
@@ -98,18 +95,25 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
   override open() {
     log("初始化");
     this.camera.open();
-    this.stopWatchingConfig = this.services.config.watchConfigDomain("shortcut", () => {
-      if (this.state.isVisible && !this.isCovered) this.volumeKeys.register();
-    });
+    this.keep(() => this.camera.close());
+    this.keep(
+      whileShown(this.surroundings.tab.shown, () => {
+        this.add({ type: "PageVisibilityChanged", isVisible: true });
+        return () => this.add({ type: "PageVisibilityChanged", isVisible: false });
+      }),
+    );
+    this.keep(
+      this.services.config.watchConfigDomain("shortcut", () => {
+        if (this.state.isVisible) this.volumeKeys.register();
+      }),
+    );
   }
 
   override close() {
     clearTimeout(this.flashTimer);
     clearTimeout(this.announcementTimer);
-    this.stopWatchingConfig();
     this.volumeKeys.release();
     if (this.state.isVisible) void this.camera.stop();
-    this.camera.close();
     super.close();
   }
 
@@ -129,8 +133,6 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
         return this.lock(event.source);
       case "UnlockSubPageSwitch":
         return this.unlock(event.source);
-      case "ChildPageCoverChanged":
-        return this.coverChanged(event.isCovered);
     }
   }
 
@@ -158,7 +160,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     const { type, isVisible, flashMode } = this.state;
     const { usesCamera, showFlash, requiredLens } = findTypeInfo(type).camera;
     if (!isVisible || !usesCamera) return this.camera.stop();
-    if (!this.isCovered) this.volumeKeys.register();
+    this.volumeKeys.register();
     if (!(await this.mayUseCamera()) || run !== this.run) return;
     await this.camera.start(showFlash ? flashMode : "off");
     if (requiredLens && run === this.run) await this.turnTo(requiredLens);
@@ -189,7 +191,6 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
       title: "需要以下权限才能继续使用",
     });
     this.isAskingForCamera = false;
-    if (this.state.isVisible) this.add({ type: "PageVisibilityChanged", isVisible: true });
   }
 
   private async switchType(wanted: RecognitionType, fromRoute: boolean) {
@@ -278,17 +279,6 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     if (lockSources.size === 0) log("所有锁定已解除，子页面切换可用");
     this.change({ lockSources });
     this.surroundings.tab.unlock(source);
-  }
-
-  private coverChanged(isCovered: boolean) {
-    this.isCovered = isCovered;
-    if (isCovered) {
-      log("子页面覆盖，释放音量键");
-      this.volumeKeys.release();
-    } else if (this.state.isVisible) {
-      log("子页面返回，重新注册音量键");
-      this.volumeKeys.register();
-    }
   }
 
   private perform(action: VolumeKeyActionSetting) {

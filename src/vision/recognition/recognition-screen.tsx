@@ -4,7 +4,7 @@ import type { AccessibilityServiceHelper } from "../../core/screen-reader/access
 import { print } from "../../core/print.ts";
 import { translateKey } from "../../core/language/translations.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
-import { usePageVisibility } from "../../ui/behaviours/use-page-visibility.ts";
+import { ShownProvider } from "../../ui/behaviours/use-shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
@@ -32,16 +32,9 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
   const bloc = useBloc(
     () => new RecognitionBloc(services, { tab, pages, announcer, permissions: platform.permissions, types }),
   );
-  const navigator = useBloc(() => new RecognitionSubPages(bloc, subPages));
+  const navigator = useBloc(() => new RecognitionSubPages(bloc, subPages, tab.shown));
   const state = useBlocState(bloc);
-  useTabPage(tab, {
-    visibilityChanged: (isVisible) => navigator.tabVisibilityChanged(isVisible),
-    openRoute: (target) => navigator.openRoute(target),
-  });
-  usePageVisibility({
-    didPushNext: () => bloc.add({ type: "ChildPageCoverChanged", isCovered: true }),
-    didPopNext: () => bloc.add({ type: "ChildPageCoverChanged", isCovered: false }),
-  });
+  useTabPage(tab, { openRoute: (target) => navigator.openRoute(target) });
 
   const { type } = state;
   // Made once, when first wanted: a change on this page must not draw them anew.
@@ -58,12 +51,10 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
       print("RecognitionScreen: 当前处于锁定状态，无法打开帮助页面");
       return askToWait(announcer);
     }
-    navigator.helpChanged(true);
     await pages.open(helpArticleRoute, {
       title: translateKey("A00152"),
       content: translateKey(findTypeInfo(type).helpKey),
     });
-    navigator.helpChanged(false);
   };
   return (
     <div className={styles["screen"]}>
@@ -84,7 +75,7 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
       <div className={styles["pages"]} {...pinch}>
         {made.map((name) => (
           <div key={name} className={styles["page"]} inert={name !== type}>
-            {contents.get(name)}
+            <ShownProvider value={navigator.links.get(name)!.shown}>{contents.get(name)}</ShownProvider>
           </div>
         ))}
       </div>

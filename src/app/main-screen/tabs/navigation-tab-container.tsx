@@ -1,20 +1,19 @@
-import { useState, useSyncExternalStore, type ComponentType } from "react";
-import type { SubPages, TabPageProps } from "../../../ui/tabs/tab-page.ts";
+import { useState, useSyncExternalStore } from "react";
+import type { TabPageComponent } from "../../../ui/tabs/tab-page.ts";
 import type { NavigationTab } from "./navigation-tab.ts";
 import { StackedPage } from "./stacked-page.tsx";
 
-export type NavigationTabPageProps = TabPageProps & { readonly subPages: SubPages };
-type ContainerProps = { navigation: NavigationTab; Page: ComponentType<NavigationTabPageProps> };
-
 /** Keeps the navigation page alive under the page that it opens over itself. */
-export function NavigationTabContainer({ navigation, Page }: ContainerProps) {
+export function NavigationTabContainer({ navigation, Page }: { navigation: NavigationTab; Page: TabPageComponent }) {
   const subPage = useSyncExternalStore(navigation.subscribe, () => navigation.subPage);
-  const [page] = useState(() => <Page tab={navigation.page} subPages={navigation} />);
+  const [page] = useState(() => <Page tab={navigation.page} />);
   return (
     <>
-      <StackedPage isShown={!subPage}>{page}</StackedPage>
+      <StackedPage shown={navigation.page.shown} isOnTop={!subPage}>
+        {page}
+      </StackedPage>
       {subPage && (
-        <StackedPage isShown>
+        <StackedPage shown={subPage.link.shown} isOnTop>
           <subPage.Page tab={subPage.link} />
         </StackedPage>
       )}

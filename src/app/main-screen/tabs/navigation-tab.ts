@@ -1,4 +1,5 @@
 import type { PageOpener } from "../../../core/page-route.ts";
+import { ShownChoice, type Shown } from "../../../core/shown.ts";
 import { Listeners } from "../../../platform/listeners.ts";
 import { TabLink } from "../../../ui/tabs/tab-link.ts";
 import type { SubPages, Tab, TabPageComponent } from "../../../ui/tabs/tab-page.ts";
@@ -7,15 +8,20 @@ export type SubPage = { readonly Page: TabPageComponent; readonly link: TabLink 
 
 /** What stands in the navigation tab: its page, and at times one page over it. */
 export class NavigationTab implements SubPages {
+  readonly page: TabLink;
   subPage: SubPage | undefined;
-  private isVisible = false;
+  private readonly places: ShownChoice<"page" | "subPage">;
   private changes = new Listeners<void>();
 
   constructor(
-    readonly page: TabLink,
-    private readonly tab: Tab,
+    shown: Shown,
+    private readonly locks: Pick<Tab, "lock" | "unlock" | "ready">,
     private readonly pages: PageOpener,
-  ) {}
+  ) {
+    this.places = new ShownChoice(shown);
+    this.places.choose("page");
+    this.page = new TabLink(this.places.of("page"), locks, this);
+  }
 
   subscribe = (listener: () => void) => this.changes.add(listener);
 
@@ -23,25 +29,18 @@ export class NavigationTab implements SubPages {
     return this.subPage !== undefined;
   }
 
-  setVisible(isVisible: boolean) {
-    if (isVisible === this.isVisible) return;
-    this.isVisible = isVisible;
-    this.page.setVisible(isVisible);
-    this.subPage?.link.setVisible(isVisible);
-  }
-
   open(Page: TabPageComponent) {
-    this.subPage?.link.setVisible(false);
-    this.subPage = { Page, link: new TabLink(this.tab) };
+    this.places.choose(undefined);
+    this.subPage = { Page, link: new TabLink(this.places.of("subPage"), this.locks) };
     this.changes.tell();
-    this.subPage.link.setVisible(this.isVisible);
-    this.page.setVisible(this.isVisible);
+    this.places.choose("subPage");
   }
 
   close() {
     this.pages.popToFirst();
+    this.places.choose(undefined);
     this.subPage = undefined;
     this.changes.tell();
-    this.page.setVisible(this.isVisible);
+    this.places.choose("page");
   }
 }

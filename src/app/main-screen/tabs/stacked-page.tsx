@@ -1,17 +1,17 @@
 import { Suspense, type ReactNode } from "react";
-import { TabShownProvider, useTabShown } from "../../../ui/tabs/tab-shown.ts";
+import type { Shown } from "../../../core/shown.ts";
+import { ShownProvider } from "../../../ui/behaviours/use-shown.ts";
 import styles from "./stacked-page.module.css";
 
-type StackedPageProps = { isShown: boolean; name?: string; children: ReactNode };
+type StackedPageProps = { shown: Shown; isOnTop: boolean; name?: string; children: ReactNode };
 
 /** One of several pages in the same place. Those behind stay alive, undrawn and out of reach. */
-export function StackedPage({ isShown, name, children }: StackedPageProps) {
-  const isTabShown = useTabShown();
+export function StackedPage({ shown, isOnTop, name, children }: StackedPageProps) {
   return (
-    <div className={styles["page"]} data-tab={name} inert={!isShown}>
-      <TabShownProvider value={isTabShown && isShown}>
+    <div className={styles["page"]} data-tab={name} inert={!isOnTop}>
+      <ShownProvider value={shown}>
         <Suspense>{children}</Suspense>
-      </TabShownProvider>
+      </ShownProvider>
     </div>
   );
 }

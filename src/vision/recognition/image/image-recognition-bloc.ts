@@ -6,6 +6,7 @@ import type { AgentMessage } from "../../../conversations/messages/agent-message
 import type { Announcer } from "../../../core/announcer.ts";
 import { toAppException, userMessageForException, type AppException } from "../../../core/app-exception.ts";
 import { Bloc } from "../../../core/bloc.ts";
+import { whileShown } from "../../../core/shown.ts";
 import type { PageOpener } from "../../../core/page-route.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
@@ -64,11 +65,10 @@ export class ImageRecognitionBloc
   private question: SpokenQuestion | undefined;
   private isFingerDown = false;
   private readonly wait: AnswerWait;
-  /** The app went to the background while the user waited. */
+  /** The page was hidden while the user waited. */
   private isCutOff = false;
   private stopFollowingReply = () => {};
   private leaveLookout = () => {};
-  private stopWatchingApp = () => {};
 
   constructor(
     private readonly services: ImageRecognitionServices,
@@ -83,14 +83,15 @@ export class ImageRecognitionBloc
 
   override open() {
     log("初始化");
-    // The main screen says when the page is back, but not that the app has gone.
-    this.stopWatchingApp = this.surroundings.platform.system.onLifecycleChange((state) => {
-      if (state === "paused" && this.state.isPageVisible) this.hide(this.wait.isOn);
-    });
+    this.keep(
+      whileShown(this.surroundings.tab.shown, () => {
+        this.add({ type: "ImagePageVisibilityChanged", isVisible: true });
+        return () => this.add({ type: "ImagePageVisibilityChanged", isVisible: false });
+      }),
+    );
   }
 
   override close() {
-    this.stopWatchingApp();
     this.leaveLookout();
     this.stopFollowingReply();
     this.endWork();
@@ -313,9 +314,10 @@ export class ImageRecognitionBloc
     this.isCutOff = false;
   }
 
-  private hide(isCutOff = false) {
+  private hide() {
     log("页面可见性: false");
-    this.isCutOff = isCutOff;
+    // A page can't be left meanwhile: the app itself was.
+    this.isCutOff = this.wait.isOn;
     // How the answer goes on is heard where the link leads.
     if (!this.wait.isGivingWay) {
       this.leaveLookout();

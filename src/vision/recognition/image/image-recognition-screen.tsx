@@ -24,7 +24,6 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
   const bloc = useBloc(() => new ImageRecognitionBloc(services, { tab, pages, announcer, platform }));
   const state = useBlocState(bloc);
   useTabPage(tab, {
-    visibilityChanged: (isVisible) => bloc.add({ type: "ImagePageVisibilityChanged", isVisible }),
     openRoute: ({ actionId, params }) => {
       if (actionId === "capture") bloc.add({ type: "AutoCaptureRequested", question: params["question"] });
     },

@@ -7,7 +7,7 @@ import type {
   ScreenReaderState,
 } from "../../../core/screen-reader/accessibility-service-helper.ts";
 import { useBack } from "../../../ui/behaviours/use-back.ts";
-import { usePageVisibility } from "../../../ui/behaviours/use-page-visibility.ts";
+import { useShownChange } from "../../../ui/behaviours/use-shown.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { CyclingChoice } from "../../../ui/pieces/cycling-choice.tsx";
@@ -29,7 +29,7 @@ export function RecognitionModeSelector<Mode extends string>(props: RecognitionM
   const [isExpanded, setExpanded] = useState(false);
   const button = useRef<HTMLDivElement>(null);
   const announce = useAnnouncement(props);
-  usePageVisibility({ didPushNext: () => setExpanded(false) });
+  useShownChange((isShown) => isShown || setExpanded(false));
 
   const selectedIndex = items.findIndex(({ mode }) => mode === selected);
   const step = (index: number) => {

@@ -1,15 +1,15 @@
-import type { DomainEvent } from "../../../core/events/app-event.ts";
-import { translateKey } from "../../../core/language/translations.ts";
-import { describeVoiceIntent, type VoiceIntent } from "../../../navigation/intent/voice-intent.ts";
-import { spokenNavigationRoute } from "../../../navigation/voice-button/spoken-navigation-route.ts";
-import { useUi } from "../../../ui/pages/page-context.ts";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
-import { TabFrame } from "../../../ui/tabs/tab-frame.tsx";
-import { useTabPage } from "../../../ui/tabs/use-tab-page.ts";
-import type { NavigationTabPageProps } from "./navigation-tab-container.tsx";
+import type { DomainEvent } from "../core/events/app-event.ts";
+import { translateKey } from "../core/language/translations.ts";
+import { describeVoiceIntent, type VoiceIntent } from "./intent/voice-intent.ts";
+import { spokenNavigationRoute } from "./voice-button/spoken-navigation-route.ts";
+import { useUi } from "../ui/pages/page-context.ts";
+import { PushButton } from "../ui/pieces/push-button.tsx";
+import { TabFrame } from "../ui/tabs/tab-frame.tsx";
+import { useTabPage } from "../ui/tabs/use-tab-page.ts";
+import type { TabPageProps } from "../ui/tabs/tab-page.ts";
 
 /** The navigation tab as long as nothing can lead the way: it says what was understood, and that it can't be done yet. */
-export function NavigationPage({ tab }: NavigationTabPageProps) {
+export function NavigationPage({ tab }: TabPageProps) {
   const { pages } = useUi();
   useTabPage(tab, {
     handleIntent: (intent) => `还不能${describeVoiceIntent(voiceIntentOf(intent))}，导航功能还没有完成`,

@@ -1,0 +1,25 @@
+import type { FeatureModule } from "../ui/modules/feature-module.ts";
+import { privacyAgreementRoute } from "./consent/privacy-agreement-route.ts";
+import { helpArticleRoute } from "./help/help-article-route.ts";
+import { smsLoginRoute } from "./login/sms/sms-login-route.ts";
+import { debugRoute } from "./settings/debug/debug-route.ts";
+import { shakeActionRoute, volumeKeyActionsRoute } from "./settings/shortcuts/shortcut-routes.ts";
+import { oneClickLoginErrorRoute } from "./way-in/one-click-login-error-route.ts";
+import { webPageRoute } from "./web/web-page-route.ts";
+
+export const accountModule: FeatureModule = {
+  name: "account",
+  tab: "settings",
+  routes: [
+    smsLoginRoute,
+    oneClickLoginErrorRoute,
+    privacyAgreementRoute,
+    webPageRoute,
+    helpArticleRoute,
+    shakeActionRoute,
+    volumeKeyActionsRoute,
+    debugRoute,
+  ],
+  destinations: [{ path: "settings", intentAlias: "open_settings", label: "设置" }],
+  load: () => import("./open-account.tsx"),
+};

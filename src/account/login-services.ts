@@ -1,0 +1,47 @@
+import { sessionIdsKey } from "../agents/assistant.ts";
+import { authStatesKey } from "../core/auth-states.ts";
+import { cloudLoginKey } from "../core/cloud/cloud-stages.ts";
+import { httpClientKey } from "../core/cloud/http-client.ts";
+import { NetworkService } from "../core/cloud/network-service.ts";
+import { DeviceService } from "../core/device/device-service.ts";
+import { PreferenceStore } from "../core/preference-store.ts";
+import { featureUsageKey } from "../core/feature-usage.ts";
+import type { ServiceRegistry } from "../core/service-registry.ts";
+import { settings } from "../core/settings.ts";
+import type { Platform } from "../platform/platform.ts";
+import { PageStack } from "../ui/pages/page-stack.ts";
+import { AgreementsService } from "./agreements/agreements-service.ts";
+import { AuthServiceV2 } from "./login/auth-service-v2.ts";
+import { ATAuthProvider } from "./login/one-click/at-auth-provider.ts";
+import { SmsAuthProvider } from "./login/sms/sms-auth-provider.ts";
+import { TokenStorageService } from "./login/token-storage-service.ts";
+import { ShareIntentService } from "./sharing/share-intent-service.ts";
+import { AppReviewService } from "./updates/app-review-service.ts";
+import { ServiceProbe } from "./way-in/service-probe.ts";
+
+/** What the way in needs, and whoever asks who is signed in. */
+export function registerLoginServices(registry: ServiceRegistry, platform: Platform) {
+  const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
+  one(ServiceProbe, () => new ServiceProbe(platform.fetch, settings.apiBaseUrl));
+  one(TokenStorageService, (get) => new TokenStorageService(platform.secureStore, get(PreferenceStore)));
+  one(sessionIdsKey, (get) => get(TokenStorageService));
+  // The cloud client needs the login and the login the client: the client asks for it late.
+  one(cloudLoginKey, (get) => ({
+    getAccessToken: () => get(TokenStorageService).getAccessToken(),
+    handleTokenExpired: (token) => get(AuthServiceV2).handleTokenExpired(token),
+  }));
+  one(ATAuthProvider, (get) => {
+    const [http, deviceService, preferences] = [get(httpClientKey), get(DeviceService), get(PreferenceStore)];
+    return new ATAuthProvider(platform.channels, http, deviceService, preferences, settings.loginSdkSecret);
+  });
+  one(SmsAuthProvider, (get) => new SmsAuthProvider(get(httpClientKey), get(PageStack)));
+  one(AuthServiceV2, (get) => {
+    const [storage, deviceService, http] = [get(TokenStorageService), get(DeviceService), get(httpClientKey)];
+    return new AuthServiceV2(storage, deviceService, http, get(ATAuthProvider), get(SmsAuthProvider));
+  });
+  one(authStatesKey, (get) => get(AuthServiceV2));
+  one(AgreementsService, (get) => new AgreementsService(get(httpClientKey), get(NetworkService)));
+  one(ShareIntentService, () => new ShareIntentService(platform.sharedMedia));
+  one(AppReviewService, (get) => new AppReviewService(get(PreferenceStore)));
+  one(featureUsageKey, (get) => get(AppReviewService));
+}

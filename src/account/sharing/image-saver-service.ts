@@ -1,2 +1,0 @@
-/** Puts pictures into the phone's album. */
-export class ImageSaverService {}

@@ -1,0 +1,30 @@
+import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
+import { authStatesKey } from "../core/auth-states.ts";
+import { httpClientKey } from "../core/cloud/http-client.ts";
+import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
+import type { ServiceRegistry } from "../core/service-registry.ts";
+import { userSpeechKey } from "../core/user-speech.ts";
+import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
+import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
+import { StreamedAnswers } from "./answers/streamed-answers.ts";
+import { Assistant, sessionIdsKey } from "./assistant.ts";
+import { UserAgent } from "./speaking/user-agent.ts";
+
+export function registerAgentServices(registry: ServiceRegistry) {
+  const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
+  one(UserAgent, (get) => {
+    const synthesizer = get(DeviceSpeechSynthesizerManager).createSynthesizer();
+    return new UserAgent(synthesizer, get(VoiceInputController), get(AppEventBusService));
+  });
+  one(userSpeechKey, (get) => get(UserAgent));
+  one(StreamedAnswers, (get) => new StreamedAnswers(get(httpClientKey)));
+  one(Assistant, (get) => {
+    return new Assistant({
+      userAgent: get(UserAgent),
+      conversations: get(ConversationManagerV2),
+      authStates: get(authStatesKey),
+      session: get(sessionIdsKey),
+      events: get(AppEventBusService),
+    });
+  });
+}

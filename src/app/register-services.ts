@@ -1,0 +1,33 @@
+import { registerLoginServices } from "../account/login-services.ts";
+import { registerAgentServices } from "../agents/agent-services.ts";
+import { registerConversationServices } from "../conversations/conversation-services.ts";
+import { AppInFront } from "../core/app-in-front.ts";
+import { registerCoreServices } from "../core/core-services.ts";
+import { print } from "../core/print.ts";
+import { AppRouteRegistry } from "../core/routes/app-route-registry.ts";
+import type { ServiceRegistry } from "../core/service-registry.ts";
+import type { Platform } from "../platform/platform.ts";
+import { registerPositioningServices } from "../positioning/positioning-services.ts";
+import { registerSpeechServices } from "../speech/speech-services.ts";
+import { FeatureModules } from "../ui/modules/feature-modules.ts";
+import { PageStack } from "../ui/pages/page-stack.ts";
+import { registerPermissionServices } from "../ui/permissions/permission-services.ts";
+import { featureList } from "./feature-list.ts";
+import { pageTracking } from "./page-tracking.ts";
+
+/** Says how each service is built. Features add theirs when they open. */
+export function registerServices(registry: ServiceRegistry, platform: Platform) {
+  print("🚀 开始设置生产环境依赖注入...");
+  registerCoreServices(registry, platform);
+  registerPermissionServices(registry, platform);
+  registerPositioningServices(registry, platform);
+  registerSpeechServices(registry, platform);
+  registerConversationServices(registry, platform);
+  registerAgentServices(registry);
+  registerLoginServices(registry, platform);
+  registry.registerLazySingleton(PageStack, (get) => new PageStack("/main", [pageTracking(platform)], get(AppInFront)));
+  registry.registerLazySingleton(FeatureModules, (get) => new FeatureModules(featureList, { registry, get, platform }));
+  const routes = registry.resolve(AppRouteRegistry);
+  for (const { destinations = [] } of featureList) for (const destination of destinations) routes.register(destination);
+  print("✅ 生产环境依赖注入设置完成");
+}

@@ -1,0 +1,19 @@
+import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
+import { Assistant } from "../agents/assistant.ts";
+import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
+import type { FeatureParts, FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import { ChatAgent } from "./chat-agent.ts";
+import { AiChatScreen } from "./screen/ai-chat-screen.tsx";
+
+export async function open({ registry, get, platform }: FeatureSurroundings): Promise<FeatureParts> {
+  const { connectivity, files } = platform;
+  const assistant = get(Assistant);
+  const conversations = get(ConversationManagerV2);
+  registry.registerLazySingleton(ChatAgent, () => {
+    return new ChatAgent({ assistant, conversations, answers: get(StreamedAnswers), connectivity, files });
+  });
+  const chatAgent = get(ChatAgent);
+  await assistant.registerAgent(chatAgent);
+  const services = { assistant, conversations, chatAgent };
+  return { Tab: ({ tab }) => <AiChatScreen tab={tab} services={services} /> };
+}

@@ -1,2 +1,0 @@
-/** Asks the cloud service for places and routes. */
-export class NavigationApiService {}

@@ -1,2 +1,0 @@
-/** Keeps the user's favourite places and searches. */
-export class NavigationDataService {}

@@ -1,2 +1,0 @@
-/** Knows which way the phone points. */
-export class CompassService {}

@@ -1,2 +1,0 @@
-/** Moves the app's own position on the map between two fixes. */
-export class CustomPositioningController {}

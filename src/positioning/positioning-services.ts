@@ -1,0 +1,13 @@
+import type { ServiceRegistry } from "../core/service-registry.ts";
+import { settings } from "../core/settings.ts";
+import type { Platform } from "../platform/platform.ts";
+import { AmapNativeService } from "./amap-native-service.ts";
+import { LocationProvider } from "./location-provider.ts";
+import { MotionManager } from "./motion-manager.ts";
+
+export function registerPositioningServices(registry: ServiceRegistry, { channels }: Platform) {
+  const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
+  one(AmapNativeService, () => new AmapNativeService(channels, settings.mapSdkApiKey));
+  one(LocationProvider, (get) => new LocationProvider(get(AmapNativeService)));
+  one(MotionManager, () => new MotionManager());
+}

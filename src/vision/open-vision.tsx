@@ -1,0 +1,85 @@
+import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
+import { Assistant } from "../agents/assistant.ts";
+import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
+import { AppFileRepository } from "../conversations/photos/app-file-repository.ts";
+import { ConfigManager } from "../core/configuration/config-manager.ts";
+import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
+import { AppRouteService } from "../core/routes/app-route-service.ts";
+import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-service-helper.ts";
+import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
+import { featureUsageKey } from "../core/feature-usage.ts";
+import { userSpeechKey } from "../core/user-speech.ts";
+import { SoundPlayer } from "../speech/sounds/sound-player.ts";
+import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import { PermissionRequestRecord } from "../ui/permissions/permission-request-record.ts";
+import { albumImageRecognitionRoute } from "./album/album-image-recognition-route.ts";
+import { SharedPicturePage } from "./album/shared-picture-page.tsx";
+import { CameraService } from "./camera/camera-service.ts";
+import { ImageCompressHelper } from "./images/image-compress-helper.ts";
+import { ImageFormatHelper } from "./images/image-format-helper.ts";
+import { ImageResizeHelper } from "./images/image-resize-helper.ts";
+import { ImageWork } from "./images/image-work.ts";
+import { LookoutAgent } from "./lookout/lookout-agent.ts";
+import { PhotoCapture } from "./lookout/photo-capture.ts";
+import { PhotoPreparation } from "./lookout/photo-preparation.ts";
+import { ImageRecognitionScreen } from "./recognition/image/image-recognition-screen.tsx";
+import { RecognitionScreen } from "./recognition/recognition-screen.tsx";
+import type { RecognitionSubPage } from "./recognition/recognition-sub-pages.ts";
+
+export async function open(surroundings: FeatureSurroundings): Promise<FeatureParts> {
+  registerServices(surroundings);
+  const { get } = surroundings;
+  const assistant = get(Assistant);
+  const lookout = get(LookoutAgent);
+  await assistant.registerAgent(lookout);
+
+  const camera = get(CameraService);
+  const services = {
+    camera,
+    config: get(ConfigManager),
+    shortcuts: get(ShortcutRegistry),
+    routes: get(AppRouteService),
+    speech: get(userSpeechKey),
+    permissionRecord: get(PermissionRequestRecord),
+    screenReaders: get(AccessibilityServiceHelper),
+  };
+  const photoServices = {
+    camera,
+    assistant,
+    lookout,
+    sounds: get(SoundPlayer),
+    vibration: get(VibrateService),
+    usage: get(featureUsageKey),
+  };
+  const subPages: readonly RecognitionSubPage[] = [
+    { type: "imageRecognition", Page: ({ tab }) => <ImageRecognitionScreen tab={tab} services={photoServices} /> },
+  ];
+  return {
+    Tab: ({ tab }) => <RecognitionScreen tab={tab} services={services} subPages={subPages} />,
+    pages: [featurePage(albumImageRecognitionRoute, SharedPicturePage)],
+  };
+}
+
+function registerServices({ registry, platform }: FeatureSurroundings) {
+  const { files, connectivity } = platform;
+  const one = registry.registerLazySingleton.bind(registry) as typeof registry.registerLazySingleton;
+  one(CameraService, () => new CameraService(platform));
+  one(ImageWork, () => new ImageWork());
+  one(ImageFormatHelper, () => new ImageFormatHelper(files));
+  one(ImageCompressHelper, (get) => new ImageCompressHelper(files, get(ImageWork)));
+  one(ImageResizeHelper, (get) => new ImageResizeHelper(files, get(ImageWork)));
+  one(LookoutAgent, (get) => {
+    return new LookoutAgent({
+      assistant: get(Assistant),
+      conversations: get(ConversationManagerV2),
+      answers: get(StreamedAnswers),
+      capture: new PhotoCapture(get(CameraService)),
+      photos: new PhotoPreparation(files, get(AppFileRepository), get(ImageResizeHelper)),
+      images: get(ImageWork),
+      events: get(AppEventBusService),
+      connectivity,
+      files,
+    });
+  });
+}
