@@ -6,7 +6,7 @@ import { installPackages, root, run } from "./set-up.mjs";
 installPackages();
 run("npx", ["vite", "build", "--logLevel", "warn"]);
 
-const limit = 300_000;
+const limit = 250_000;
 const folder = `${root}/dist/app`;
 const files = new Map(readdirSync(folder).map((name) => [name, readFileSync(`${folder}/${name}`)]));
 
@@ -20,7 +20,7 @@ function loadedBy(name, seen = new Set()) {
 }
 
 const entry = /src="\/app\/([^"]+\.js)"/.exec(readFileSync(`${root}/dist/index.html`, "utf8"))[1];
-const starters = [...files.keys()].filter((name) => /^(run-app|browser-platform)-.*\.js$/.test(name));
+const starters = [...files.keys()].filter((name) => /^(run-app|create-platform|browser-devices)-.*\.js$/.test(name));
 const loaded = new Set([entry, ...starters].flatMap((name) => [...loadedBy(name)]));
 const size = [...loaded].reduce((sum, name) => sum + gzipSync(files.get(name)).length, 0);
 

@@ -10,11 +10,12 @@ async function open() {
   if (address.get("phone") === "simulated")
     return (await import("./start/run-on-simulated-phone.ts")).runOnSimulatedPhone(address);
   if (isDesk) return (await import("../platform/simulated/desk/desk.tsx")).showDesk(address);
-  const [{ createBrowserPlatform }, { runApp }] = await Promise.all([
-    import("../platform/browser/browser-platform.ts"),
+  const [{ createPlatform }, { browserDevices }, { runApp }] = await Promise.all([
+    import("../platform/create-platform.ts"),
+    import("../platform/browser/browser-devices.ts"),
     import("./start/run-app.tsx"),
   ]);
-  await runApp(await createBrowserPlatform());
+  await runApp(await createPlatform(browserDevices));
 }
 
 if (isSecureContext) {

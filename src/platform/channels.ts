@@ -43,13 +43,14 @@ type EventSource = { start: NativeEvents; stop?: () => void; events: Listeners<u
 const defaultTimeLimit = 10_000;
 
 export class MethodChannels implements Channels {
-  private methods = new Map<string, NativeMethods>();
+  /** For each channel what was provided, the newest last. */
+  private methods = new Map<string, NativeMethods[]>();
   private handlers = new Map<string, CallHandler[]>();
   private sources = new Map<string, EventSource>();
 
   async invoke(channel: string, method: string, args?: unknown, timeLimit: number | null = defaultTimeLimit) {
-    const methods = this.methods.get(channel);
-    if (!methods || !Object.hasOwn(methods, method)) throw new MissingPluginError(channel, method);
+    const methods = this.methods.get(channel)?.findLast((provided) => Object.hasOwn(provided, method));
+    if (!methods) throw new MissingPluginError(channel, method);
     const answer = Promise.resolve(methods[method]!(args as never));
     return timeLimit === null ? answer : withTimeLimit(answer, timeLimit, `${channel} ${method}`);
   }
@@ -89,14 +90,26 @@ export class MethodChannels implements Channels {
     };
   }
 
-  /** Native side: answers these methods. A later call replaces single methods and keeps the rest. */
+  /** Native side: answers these methods. A later call replaces single methods and keeps the rest; the undo brings them back. */
   provide(channel: string, methods: NativeMethods) {
-    this.methods.set(channel, { ...this.methods.get(channel), ...methods });
+    const provided = this.methods.get(channel) ?? [];
+    this.methods.set(channel, provided);
+    provided.push(methods);
+    return () => {
+      const at = provided.indexOf(methods);
+      if (at >= 0) provided.splice(at, 1);
+    };
   }
 
-  /** Native side: offers an event channel. */
+  /** Native side: offers an event channel. The undo ends it for whoever still listens. */
   provideEvents(channel: string, start: NativeEvents) {
-    this.sources.set(channel, { start, events: new Listeners(), errors: new Listeners() });
+    const source: EventSource = { start, events: new Listeners(), errors: new Listeners() };
+    this.sources.set(channel, source);
+    return () => {
+      if (this.sources.get(channel) === source) this.sources.delete(channel);
+      source.stop?.();
+      delete source.stop;
+    };
   }
 
   /** Native side: calls the app. Answers `undefined` when the app has no handler yet. */

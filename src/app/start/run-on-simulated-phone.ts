@@ -1,5 +1,4 @@
 import { ServiceRegistry } from "../../core/service-registry.ts";
-import { createBrowserPlatform } from "../../platform/browser/browser-platform.ts";
 import { phoneOptionsFrom } from "../../platform/simulated/phone-options.ts";
 import { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createDeskTools } from "../desk-tools.ts";
@@ -13,7 +12,7 @@ declare global {
 }
 
 export async function runOnSimulatedPhone(address: URLSearchParams) {
-  const phone = await SimulatedPhone.create(await createBrowserPlatform(), phoneOptionsFrom(address));
+  const phone = await SimulatedPhone.create(phoneOptionsFrom(address));
   window.phone = phone;
   phone.receiveMessages();
   const registry = new ServiceRegistry();

@@ -1,8 +1,6 @@
-import type { BrowserPlatform } from "../browser/browser-platform.ts";
-import { BrowserCameras } from "../browser/camera/browser-cameras.ts";
-import { provideMapChannel, type Position } from "../browser/motion/map-channel.ts";
-import { provideSystemSounds } from "../browser/sound/system-sound-channel.ts";
-import { CapturedSound } from "../browser/microphone/captured-sound.ts";
+import { browserDevices } from "../browser/browser-devices.ts";
+import { createPlatform, type Devices, type PlatformGround } from "../create-platform.ts";
+import { provideMapChannel, type Position } from "../map/map-channel.ts";
 import type { PermissionStatus, PermissionType } from "../permissions.ts";
 import type { Platform } from "../platform.ts";
 import type { PreferenceValue } from "../stores/preferences.ts";
@@ -26,7 +24,7 @@ type SignedIn = { preferences: Record<string, PreferenceValue>; secrets: Record<
 
 /** A phone on the desk: what a browser lacks is played, and everything the user would notice is kept for reading. */
 export class SimulatedPhone {
-  readonly platform: Platform;
+  platform!: Platform;
   /** Every line of the print hook. */
   readonly log: string[] = [];
   readonly vibrations: { kind: string; duration?: number }[] = [];
@@ -36,6 +34,7 @@ export class SimulatedPhone {
   /** What the app adds to the controls on the desk. */
   tools?: DeskTools;
 
+  private readonly devices: Devices;
   private readonly speech: SimulatedSpeechEngine;
   private readonly soundEffects: SimulatedSounds;
   private readonly host: SimulatedHost;
@@ -50,42 +49,46 @@ export class SimulatedPhone {
   private readonly system: SimulatedSystem;
   private readonly shares: SimulatedShares;
 
-  static async create(browser: BrowserPlatform, options: PhoneOptions) {
-    // A phone that is started again finds its account again.
-    const preferences = await browser.openPreferences();
-    const id = preferences.get("simulated_phone_id") ?? crypto.randomUUID();
-    await preferences.set("simulated_phone_id", id);
-    const phone = new SimulatedPhone(browser, options, String(id));
-    phone.permissions.keepIn(preferences);
+  static async create(options: PhoneOptions, storageName?: string) {
+    let phone!: SimulatedPhone;
+    const platform = await createPlatform(async (ground) => {
+      // A phone that is started again finds its account again.
+      const preferences = await ground.openPreferences();
+      const id = preferences.get("simulated_phone_id") ?? crypto.randomUUID();
+      await preferences.set("simulated_phone_id", id);
+      phone = new SimulatedPhone(ground, options, String(id));
+      phone.permissions.keepIn(preferences);
+      return phone.devices;
+    }, storageName);
+    phone.platform = platform;
     if (options.user) await phone.signIn(options.user);
     return phone;
   }
 
-  private constructor(browser: BrowserPlatform, options: PhoneOptions, id: string) {
-    const { channels } = browser;
+  private constructor(ground: PlatformGround, options: PhoneOptions, id: string) {
+    const { channels } = ground;
+    const browser = browserDevices(ground);
     this.speech = new SimulatedSpeechEngine(channels, options.speechEngine);
     this.soundEffects = new SimulatedSounds(browser.soundEffects);
-    provideSystemSounds(channels, this.soundEffects);
-    this.host = new SimulatedHost(channels, options);
+    const host = (this.host = new SimulatedHost(channels, options));
     this.sdkOfLogin = new SimulatedLoginSdk(channels, options.loginSdk);
     this.network = new SimulatedNetwork(options.isOnline, id);
     this.system = new SimulatedSystem();
-    this.shares = new SimulatedShares(browser.files);
-    this.microphone = new SimulatedMicrophone(new CapturedSound(), this.permissions);
+    this.shares = new SimulatedShares(ground.files);
+    this.microphone = new SimulatedMicrophone(browser.sound, this.permissions);
+    this.recordVibrations(channels);
     provideMapChannel(channels, this.positioning.positions, this.positioning.headings);
     channels.provide("amap_native", {
       initialize: () => new Promise((resolve) => setTimeout(() => resolve(true), options.mapStart)),
     });
-    this.recordVibrations(channels);
-    const { host } = this;
-    this.platform = {
+    this.devices = {
       ...browser,
       system: this.system,
       connectivity: this.network,
       fetch: this.network.fetch,
       permissions: this.permissions,
-      microphone: browser.microphone.hearing(this.microphone),
-      cameras: new BrowserCameras(this.camera, channels, browser.files),
+      sound: this.microphone,
+      cameraMedia: this.camera,
       motionSensors: this.motion,
       audioSession: this.audioSession,
       soundEffects: this.soundEffects,
@@ -121,7 +124,7 @@ export class SimulatedPhone {
     return () => inbox.close();
   }
 
-  private recordVibrations(channels: BrowserPlatform["channels"]) {
+  private recordVibrations(channels: PlatformGround["channels"]) {
     const keep = (vibration: { kind: string; duration?: number }) => void this.vibrations.push(vibration);
     channels.provide("native_haptics", {
       impactFeedback: ({ style }: { style: string }) => keep({ kind: style }),

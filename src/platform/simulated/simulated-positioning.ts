@@ -1,4 +1,4 @@
-import type { HeadingSource, Position, PositionSource } from "../browser/motion/map-channel.ts";
+import type { HeadingSource, Position, PositionSource } from "../map/map-channel.ts";
 import { Listeners } from "../listeners.ts";
 
 /** Stands where it is put, at first on the People's Square in Shanghai, and looks north. */

@@ -1,5 +1,5 @@
 import gcoord from "gcoord";
-import type { HeadingSource, Position, PositionSource } from "./map-channel.ts";
+import type { HeadingSource, Position, PositionSource } from "../../map/map-channel.ts";
 
 /** The browser's fixes are WGS-84; the app counts in the map SDK's shifted coordinates. */
 function toMapCoordinates({ coords }: GeolocationPosition): Position {

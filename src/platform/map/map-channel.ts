@@ -1,4 +1,4 @@
-import type { MethodChannels } from "../../channels.ts";
+import type { MethodChannels } from "../channels.ts";
 
 export type Position = { latitude: number; longitude: number; accuracy?: number; address?: string };
 

@@ -1,0 +1,41 @@
+import type { Devices, PlatformGround } from "../create-platform.ts";
+import { BrowserConnectivity } from "./browser-connectivity.ts";
+import { BrowserDevice } from "./browser-device.ts";
+import { BrowserLinks } from "./browser-links.ts";
+import { BrowserMonitorKit } from "./browser-monitor-kit.ts";
+import { BrowserPermissions } from "./browser-permissions.ts";
+import { browserScreenReader } from "./browser-screen-reader.ts";
+import { BrowserSystem } from "./browser-system.ts";
+import { browserCameraMedia } from "./camera/camera-media.ts";
+import { provideMapChannel } from "../map/map-channel.ts";
+import { provideHaptics } from "./haptics-channel.ts";
+import { CapturedSound } from "./microphone/captured-sound.ts";
+import { BrowserMotionSensors } from "./motion/browser-motion-sensors.ts";
+import { browserHeadings, browserPositions } from "./motion/browser-positioning.ts";
+import { BrowserAudioSession } from "./sound/browser-audio-session.ts";
+import { BrowserSoundEffects } from "./sound/browser-sound-effects.ts";
+import { BrowserSpeech, browserSpeechEngines } from "./sound/browser-speech.ts";
+import { provideSpeechEngine } from "./sound/speech-engine-channel.ts";
+
+/** What a browser has. What it lacks stays unanswered on its channel, and the app copes. */
+export function browserDevices({ channels, assets }: PlatformGround): Devices {
+  if ("speechSynthesis" in globalThis) provideSpeechEngine(channels, new BrowserSpeech(), browserSpeechEngines);
+  provideHaptics(channels);
+  provideMapChannel(channels, browserPositions, browserHeadings);
+  return {
+    system: new BrowserSystem(),
+    device: new BrowserDevice(),
+    connectivity: new BrowserConnectivity(),
+    fetch: (input, init) => fetch(input, init),
+    permissions: new BrowserPermissions(),
+    audioSession: new BrowserAudioSession(),
+    soundEffects: new BrowserSoundEffects(assets),
+    motionSensors: new BrowserMotionSensors(),
+    screenReader: browserScreenReader(),
+    monitorKit: new BrowserMonitorKit(),
+    sharedMedia: { initial: async () => [], onShared: () => () => {}, reset: async () => {} },
+    links: new BrowserLinks(),
+    cameraMedia: browserCameraMedia,
+    sound: new CapturedSound(),
+  };
+}

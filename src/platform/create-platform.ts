@@ -1,0 +1,65 @@
+import type { CameraMedia } from "./browser/camera/camera-media.ts";
+import { BrowserCameras } from "./browser/camera/browser-cameras.ts";
+import { BrowserDatabases } from "./browser/database/browser-databases.ts";
+import { AacEncoder } from "./browser/microphone/aac-encoder.ts";
+import { provideAudioConverter } from "./browser/microphone/audio-converter-channel.ts";
+import { BrowserMicrophone } from "./browser/microphone/browser-microphone.ts";
+import type { SoundSource } from "./browser/microphone/sound-source.ts";
+import { provideSystemSounds } from "./browser/sound/system-sound-channel.ts";
+import { EncryptedStore } from "./browser/stores/encrypted-store.ts";
+import { LocalStoragePreferences } from "./browser/stores/local-storage-preferences.ts";
+import { PrivateFiles } from "./browser/stores/private-files.ts";
+import { WebAssets } from "./browser/web-assets.ts";
+import { MethodChannels } from "./channels.ts";
+import { NativeViews } from "./native-views.ts";
+import type { Platform } from "./platform.ts";
+
+/** What every phone has from the browser engine in it: the ground on which its devices stand. */
+export type PlatformGround = Pick<Platform, "files" | "assets" | "openPreferences" | "secureStore"> & {
+  /** Devices answer their channels here. */
+  readonly channels: MethodChannels;
+  readonly views: NativeViews;
+};
+
+/** What differs from phone to phone. */
+export type Devices = Omit<
+  Platform,
+  keyof PlatformGround | "databases" | "cameras" | "microphone" | "channels" | "views"
+> & {
+  readonly cameraMedia: CameraMedia;
+  readonly sound: SoundSource;
+};
+
+const aacEncoder = new AacEncoder();
+
+/** Puts a phone together. Several may stand side by side, each with stores under a name of its own. */
+export async function createPlatform(
+  connect: (ground: PlatformGround) => Devices | Promise<Devices>,
+  storageName = "app",
+): Promise<Platform> {
+  const channels = new MethodChannels();
+  const files = await PrivateFiles.open(storageName);
+  const ground: PlatformGround = {
+    channels,
+    views: new NativeViews(),
+    files,
+    assets: new WebAssets(import.meta.env.BASE_URL),
+    openPreferences: async () => new LocalStoragePreferences(localStorage, storageName),
+    secureStore: new EncryptedStore(storageName),
+  };
+  const { cameraMedia, sound, permissions, ...devices } = await connect(ground);
+  provideSystemSounds(channels, devices.soundEffects);
+  provideAudioConverter(channels, files, aacEncoder);
+  return {
+    ...ground,
+    ...devices,
+    permissions: {
+      status: (type) => permissions.status(type),
+      request: (type) => devices.system.questions.during(permissions.request(type)),
+      openSettings: () => permissions.openSettings(),
+    },
+    databases: new BrowserDatabases(storageName),
+    microphone: new BrowserMicrophone(sound, aacEncoder, files),
+    cameras: new BrowserCameras(cameraMedia, channels, files),
+  };
+}
