@@ -6,6 +6,7 @@ import type { ServiceRegistry } from "../core/service-registry.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
 import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
+import { CommandAnswers } from "./answers/command-answers.ts";
 import { StreamedAnswers } from "./answers/streamed-answers.ts";
 import { Assistant, sessionIdsKey } from "./assistant.ts";
 import { UserAgent } from "./speaking/user-agent.ts";
@@ -18,6 +19,7 @@ export function registerAgentServices(registry: ServiceRegistry) {
   });
   one(userSpeechKey, (get) => get(UserAgent));
   one(StreamedAnswers, (get) => new StreamedAnswers(get(httpClientKey)));
+  one(CommandAnswers, (get) => new CommandAnswers(get(Assistant), get(StreamedAnswers)));
   one(Assistant, (get) => {
     return new Assistant({
       userAgent: get(UserAgent),

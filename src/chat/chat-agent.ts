@@ -2,23 +2,20 @@ import { AgentBase } from "../agents/agent-base.ts";
 import { AgentDelegates } from "../agents/agent-delegates.ts";
 import type { AnsweringService } from "../agents/answers/answer-failure.ts";
 import { buildHistory } from "../agents/answers/build-history.ts";
-import type { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
+import type { CommandAnswers } from "../agents/answers/command-answers.ts";
 import type { Assistant } from "../agents/assistant.ts";
 import type { AgentTask } from "../agents/commands/agent-task.ts";
 import { CommandResult } from "../agents/commands/command-result.ts";
 import type { Command } from "../agents/commands/command.ts";
 import type { UserAgentDelegate } from "../agents/speaking/user-agent.ts";
-import { makeNetworkException, toAppException, type AppException } from "../core/app-exception.ts";
-import { waitForNetwork } from "../core/device/network-connection.ts";
+import type { AppException } from "../core/app-exception.ts";
+import { requireNetwork } from "../core/device/network-connection.ts";
 import { print } from "../core/print.ts";
-import { printed } from "../core/printed-form.ts";
-import { translateKey } from "../core/language/translations.ts";
 import type { Connectivity } from "../platform/connectivity.ts";
 import type { Files } from "../platform/stores/files.ts";
 import type { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import type { DispatchContext } from "../conversations/dispatch-context.ts";
-import type { AgentMessage } from "../conversations/messages/agent-message.ts";
-import { agentTextMessage, userTextMessage } from "../conversations/messages/new-messages.ts";
+import { userTextMessage } from "../conversations/messages/new-messages.ts";
 
 export interface ChatAgentDelegate {
   onChatError(error: AppException): void;
@@ -27,7 +24,7 @@ export interface ChatAgentDelegate {
 type ChatAgentServices = {
   readonly assistant: Assistant;
   readonly conversations: ConversationManagerV2;
-  readonly answers: StreamedAnswers;
+  readonly answers: CommandAnswers;
   readonly connectivity: Connectivity;
   readonly files: Files;
 };
@@ -87,45 +84,22 @@ export class ChatAgent extends AgentBase implements UserAgentDelegate {
     return result;
   }
 
-  private async answer(text: string, task: AgentTask, result: CommandResult, context: DispatchContext) {
-    const { assistant, answers } = this.services;
-    const signal = AbortSignal.any([task.command.signal, task.signal]);
-    let reply: AgentMessage | undefined;
-    try {
-      const history = await this.askInConversation(text, task, signal);
-      reply = agentTextMessage();
-      reply.startStreaming();
-      await assistant.sendAgentMessage(reply, this);
-      task.messages.push(reply);
-      const body = {
-        kestrova_revision: "1",
-        session: context.variables["sessionId"] || "default_session",
-        history,
-        user_prompt: { role: "user", content: text },
-      };
-      const answer = await answers.receive({ service: chatService, body, reply, signal });
-      print(() => `聊天流处理完成，总长度: ${answer.length}`);
-      reply.finishStreaming();
-      Object.assign(task.metadata, { completed: true, responseLength: answer.length, finalResponse: answer });
-      result.markOk();
-      this.finishTask(task.id, "completed");
-    } catch (error) {
-      const isUnwanted = signal.aborted || reply?.withdrawn;
-      if (reply?.streaming) await this.endReply(reply);
-      if (isUnwanted) {
-        print("聊天命令被中断");
-        task.metadata["interrupted"] = true;
-        result.markInterrupted();
-        this.finishTask(task.id, "userCancel");
-        return;
-      }
-      print(() => `${reply ? "聊天流处理错误" : "聊天任务执行异常"}: ${printed(error)}`);
-      const failure = toAppException(error);
-      this.delegates.tell((delegate) => delegate.onChatError(failure));
-      task.metadata["error"] = String(error);
-      result.markFailed(failure.code === "NETWORK_NOT_CONNECTED" ? "网络未连接，聊天失败" : failure.message);
-      this.finishTask(task.id, "error");
-    }
+  private async answer(question: string, task: AgentTask, result: CommandResult, context: DispatchContext) {
+    const end = await this.services.answers.carryOut({
+      agent: this,
+      command: task.command,
+      task,
+      result,
+      context,
+      service: chatService,
+      prepare: async (signal) => ({
+        history: await this.askInConversation(question, task, signal),
+        user_prompt: { role: "user", content: question },
+      }),
+      describe: ({ code, message }) => (code === "NETWORK_NOT_CONNECTED" ? "网络未连接，聊天失败" : message),
+    });
+    if (typeof end === "object") this.delegates.tell((delegate) => delegate.onChatError(end.failure));
+    this.finishTask(task.id, end === "completed" ? "completed" : end === "interrupted" ? "userCancel" : "error");
   }
 
   /** Puts the question into the conversation, and gives what was said before it. */
@@ -133,9 +107,7 @@ export class ChatAgent extends AgentBase implements UserAgentDelegate {
     const { assistant, conversations, connectivity, files } = this.services;
     const { command, messages } = task;
     print(() => `用户提问：${text}`);
-    if (!(await waitForNetwork(connectivity))) {
-      throw makeNetworkException(translateKey("A00161"), "NETWORK_NOT_CONNECTED", { detail: "网络未连接" });
-    }
+    await requireNetwork(connectivity);
     // Asked after each wait: a question whose user has gone must not get into the next one's conversation.
     signal.throwIfAborted();
     let asked = command.referencedMessage;
@@ -152,15 +124,6 @@ export class ChatAgent extends AgentBase implements UserAgentDelegate {
       files,
     );
     print(() => `获取到${history.length}条历史消息`);
-    signal.throwIfAborted();
     return history;
-  }
-
-  private async endReply(reply: AgentMessage) {
-    try {
-      await this.services.assistant.endReply(reply);
-    } catch (error) {
-      print(() => `结束回答失败: ${printed(error)}`);
-    }
   }
 }

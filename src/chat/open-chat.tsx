@@ -1,4 +1,4 @@
-import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
+import { CommandAnswers } from "../agents/answers/command-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import type { FeatureParts, FeatureSurroundings } from "../ui/modules/feature-module.ts";
@@ -10,7 +10,7 @@ export async function open({ registry, get, platform }: FeatureSurroundings): Pr
   const assistant = get(Assistant);
   const conversations = get(ConversationManagerV2);
   registry.registerLazySingleton(ChatAgent, () => {
-    return new ChatAgent({ assistant, conversations, answers: get(StreamedAnswers), connectivity, files });
+    return new ChatAgent({ assistant, conversations, answers: get(CommandAnswers), connectivity, files });
   });
   const chatAgent = get(ChatAgent);
   await assistant.registerAgent(chatAgent);

@@ -2,6 +2,7 @@ import { hasNetworkConnection } from "../platform/connectivity.ts";
 import type { Platform } from "../platform/platform.ts";
 import { AppInFront } from "./app-in-front.ts";
 import { authStatesKey } from "./auth-states.ts";
+import { CloudQuestions } from "./cloud/cloud-questions.ts";
 import { cloudLoginKey, createCloudStages } from "./cloud/cloud-stages.ts";
 import { httpClientKey } from "./cloud/http-client.ts";
 import { KyHttpClient } from "./cloud/ky-http-client.ts";
@@ -55,6 +56,7 @@ export function registerCoreServices(registry: ServiceRegistry, platform: Platfo
       stages: createCloudStages({ baseUrl, login: get(cloudLoginKey), preferences, deviceService }),
     });
   });
+  one(CloudQuestions, (get) => new CloudQuestions(get(httpClientKey), connectivity));
   one(NetworkService, (get) => new NetworkService(get(httpClientKey), get(ConfigManager), connectivity));
   one(DomainEventUploadService, (get) => new DomainEventUploadService(get(AppEventBusService), get(httpClientKey)));
   one(PrivacyConsentService, (get) => new PrivacyConsentService(get(PreferenceStore)));

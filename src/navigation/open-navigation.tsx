@@ -1,4 +1,4 @@
-import { httpClientKey } from "../core/cloud/http-client.ts";
+import { CloudQuestions } from "../core/cloud/cloud-questions.ts";
 import type { GetService } from "../core/service-registry.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
@@ -18,10 +18,9 @@ import { spokenNavigationRoute } from "./voice-button/spoken-navigation-route.ts
 import { VoiceInteractionService } from "./voice-button/voice-interaction-service.ts";
 
 export function open({ registry, get, platform }: FeatureSurroundings): FeatureParts {
-  const { files, connectivity } = platform;
   registry.registerLazySingleton(
     NavigationIntentRecognitionService,
-    () => new NavigationIntentRecognitionService(get(httpClientKey), files, connectivity),
+    () => new NavigationIntentRecognitionService(get(CloudQuestions), platform.files),
   );
   return {
     Tab: NavigationPage,

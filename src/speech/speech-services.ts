@@ -1,4 +1,4 @@
-import { httpClientKey } from "../core/cloud/http-client.ts";
+import { CloudQuestions } from "../core/cloud/cloud-questions.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
@@ -18,7 +18,7 @@ import { SystemSound } from "./sounds/system-sound.ts";
 import { VibrateService } from "./sounds/vibrate-service.ts";
 
 export function registerSpeechServices(registry: ServiceRegistry, platform: Platform) {
-  const { channels, files, connectivity, audioSession } = platform;
+  const { channels, files, audioSession } = platform;
   const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
   one(InstalledEngines, () => new InstalledEngines(new TtsEngineChannel(channels)));
   one(AudioSessionCoordinator, () => new AudioSessionCoordinator());
@@ -47,7 +47,7 @@ export function registerSpeechServices(registry: ServiceRegistry, platform: Plat
     });
   });
   one(VoiceInputController, (get) => {
-    const client = new SpeechRecognitionClient(get(httpClientKey), files, connectivity);
+    const client = new SpeechRecognitionClient(get(CloudQuestions), files);
     return new VoiceInputController({
       recorder: get(RecordingManager),
       speech: get(DeviceSpeechSynthesizerManager).createSynthesizer(),

@@ -1,4 +1,4 @@
-import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
+import { CommandAnswers } from "../agents/answers/command-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import { AppFileRepository } from "../conversations/photos/app-file-repository.ts";
@@ -73,7 +73,7 @@ function registerServices({ registry, platform }: FeatureSurroundings) {
     return new LookoutAgent({
       assistant: get(Assistant),
       conversations: get(ConversationManagerV2),
-      answers: get(StreamedAnswers),
+      answers: get(CommandAnswers),
       capture: new PhotoCapture(get(CameraService)),
       photos: new PhotoPreparation(files, get(AppFileRepository), get(ImageResizeHelper)),
       images: get(ImageWork),

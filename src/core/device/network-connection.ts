@@ -1,12 +1,9 @@
 import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
-import { print } from "../print.ts";
+import { makeNetworkException } from "../app-exception.ts";
+import { translateKey } from "../language/translations.ts";
 
-/** Whether there is a network. Without one it looks again each second, `retries` times. */
-export async function waitForNetwork(connectivity: Connectivity, retries = 3) {
-  for (let attempt = 0; !hasNetworkConnection(await connectivity.kinds()); attempt++) {
-    if (attempt >= retries) return false;
-    print("网络未连接，等待1秒后重新检查");
-    await new Promise((resolve) => setTimeout(resolve, 1000));
-  }
-  return true;
+/** Fails at once without a network: whoever waits learns more from a sentence than from silence. */
+export async function requireNetwork(connectivity: Connectivity, message = translateKey("A00161")) {
+  if (hasNetworkConnection(await connectivity.kinds())) return;
+  throw makeNetworkException(message, "NETWORK_NOT_CONNECTED", { detail: "网络未连接" });
 }

@@ -1,16 +1,7 @@
-import {
-  makeNetworkException,
-  makeServiceException,
-  makeUnknownException,
-  type AppException,
-} from "../../core/app-exception.ts";
-import { HttpClientError, type HttpClient } from "../../core/cloud/http-client.ts";
-import { extractResponseCode, isTimeout, mapQuotaErrorCode } from "../../core/cloud/service-answer.ts";
+import { makeServiceException } from "../../core/app-exception.ts";
+import type { CloudQuestions, QuestionFailure } from "../../core/cloud/cloud-questions.ts";
 import { defaultNetworkConfig } from "../../core/configuration/fixed-configs.ts";
-import { waitForNetwork } from "../../core/device/network-connection.ts";
 import { print } from "../../core/print.ts";
-import { printed } from "../../core/printed-form.ts";
-import type { Connectivity } from "../../platform/connectivity.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import {
   readNavigationIntent,
@@ -21,23 +12,23 @@ import {
 } from "./navigation-intent.ts";
 
 type Fields = Readonly<Record<string, unknown>>;
-type FailureTexts = { code: string; service: string; unknown: string; detail: string };
 
 const speechPath = "v2/asrservice/recognize";
 const scene = "navigation";
 const payloadKeys = ["text", "intent", "type", "function_call", "content"];
 
-const intentFailure: FailureTexts = {
+const common = { timeout: ["网络请求超时", "导航意图请求超时"], offline: "无法连接互联网" } as const;
+const intentFailure: QuestionFailure = {
+  ...common,
   code: "UNKNOWN_SERVICE_EXCEPTION",
-  service: "意图识别失败：服务异常",
-  unknown: "意图识别失败：未知异常",
-  detail: "导航文字意图识别未知异常",
+  service: ["意图识别失败：服务异常", "导航意图服务异常"],
+  unknown: ["意图识别失败：未知异常", "导航文字意图识别未知异常"],
 };
-const speechFailure: FailureTexts = {
+const speechFailure: QuestionFailure = {
+  ...common,
   code: "ASR_SERVICE_FAILED",
-  service: "语音识别失败：服务异常",
-  unknown: "语音识别失败：未知异常",
-  detail: "导航语音识别未知异常",
+  service: ["语音识别失败：服务异常", "导航意图服务异常"],
+  unknown: ["语音识别失败：未知异常", "导航语音识别未知异常"],
 };
 
 const log = (line: string) => print(`NavigationIntentRecognitionService: ${line}`);
@@ -46,9 +37,8 @@ const keysOf = (fields: Fields) => Object.keys(fields).join(",");
 /** Asks the cloud service what a spoken or written navigation request means. All failures are an `AppException`. */
 export class NavigationIntentRecognitionService {
   constructor(
-    private readonly http: HttpClient,
+    private readonly cloud: CloudQuestions,
     private readonly files: Files,
-    private readonly connectivity: Connectivity,
   ) {}
 
   async recognizeNavigationIntent(
@@ -59,13 +49,15 @@ export class NavigationIntentRecognitionService {
     if (input === "") {
       throw makeServiceException("意图识别失败", { detail: "导航文字意图识别失败: user_input 为空" });
     }
-    await this.ensureNetworkConnected();
-    return orExplain(intentFailure, async () => {
-      const body = { user_input: input, scene, ...(history.length > 0 && { history }) };
-      const { data } = await this.http.post(defaultNetworkConfig.apiIntentClassifier, body, { client: "shortTime" });
-      const payload = payloadOf(data);
-      log(`Intent payload keys=${keysOf(payload)}`);
-      return readNavigationIntent(payload);
+    return this.cloud.ask({
+      path: defaultNetworkConfig.apiIntentClassifier,
+      body: { user_input: input, scene, ...(history.length > 0 && { history }) },
+      failure: intentFailure,
+      read: (data) => {
+        const payload = payloadOf(data);
+        log(`Intent payload keys=${keysOf(payload)}`);
+        return readNavigationIntent(payload);
+      },
     });
   }
 
@@ -78,23 +70,21 @@ export class NavigationIntentRecognitionService {
       const detail = `导航语音识别失败: ${problem}`;
       throw makeServiceException("语音识别失败", { code: "ASR_INVALID_INPUT_FILE", detail });
     }
-    await this.ensureNetworkConnected();
-    return orExplain(speechFailure, async () => {
-      const form = new FormData();
-      form.append("file", await this.files.blob(filePath), filePath.split("/").at(-1));
-      form.append("scene", scene);
-      form.append("enable_intent", "true");
-      if (history.length > 0) form.append("history", JSON.stringify(history));
-      const { data } = await this.http.post(speechPath, form, { client: "shortTime" });
-      const payload = payloadOf(data);
-      log(`ASR payload keys=${keysOf(payload)}`);
-      return readNavigationSpeech(payload);
+    const form = new FormData();
+    form.append("file", await this.files.blob(filePath), filePath.split("/").at(-1));
+    form.append("scene", scene);
+    form.append("enable_intent", "true");
+    if (history.length > 0) form.append("history", JSON.stringify(history));
+    return this.cloud.ask({
+      path: speechPath,
+      body: form,
+      failure: speechFailure,
+      read: (data) => {
+        const payload = payloadOf(data);
+        log(`ASR payload keys=${keysOf(payload)}`);
+        return readNavigationSpeech(payload);
+      },
     });
-  }
-
-  private async ensureNetworkConnected() {
-    if (await waitForNetwork(this.connectivity)) return;
-    throw makeNetworkException("无法连接互联网", "NETWORK_NOT_CONNECTED", { detail: "网络未连接" });
   }
 }
 
@@ -109,34 +99,4 @@ function payloadOf(body: unknown): Fields {
   const data = asFields(fields["data"]);
   log(`${data ? "detected wrapped response" : "using raw response body"}, top-level keys=${keysOf(fields)}`);
   return data ?? fields;
-}
-
-async function orExplain<T>(texts: FailureTexts, ask: () => Promise<T>): Promise<T> {
-  try {
-    return await ask();
-  } catch (error) {
-    if (error instanceof HttpClientError) throw explainHttpFailure(error, texts);
-    throw makeUnknownException(texts.unknown, {
-      code: "UNKNOWN_APP_EXCEPTION",
-      detail: `${texts.detail}: ${printed(error)}`,
-      underlying: error,
-    });
-  }
-}
-
-function explainHttpFailure(error: HttpClientError, texts: FailureTexts): AppException {
-  if (isTimeout(error) || error.type === "connectionError") {
-    return makeNetworkException("网络请求超时", "TIMEOUT", { detail: "导航意图请求超时", underlying: error });
-  }
-  const body = asFields(error.response?.data);
-  const said =
-    body && `code=${printed(body["code"])}, message=${printed(body["message"])}, details=${printed(body["details"])}`;
-  return (
-    mapQuotaErrorCode(extractResponseCode(error)) ??
-    makeServiceException(texts.service, {
-      code: texts.code,
-      detail: `导航意图服务异常: ${said ?? printed(error)}`,
-      underlying: error,
-    })
-  );
 }

@@ -1,18 +1,13 @@
-import {
-  agentTextMessage,
-  beginAgentArtifactMessage,
-  userTextMessage,
-} from "../../conversations/messages/new-messages.ts";
+import { beginAgentArtifactMessage, userTextMessage } from "../../conversations/messages/new-messages.ts";
 import type { ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
 import type { DispatchContext } from "../../conversations/dispatch-context.ts";
 import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
-import { AppException, makeNetworkException, makeUnknownException } from "../../core/app-exception.ts";
+import type { AppException } from "../../core/app-exception.ts";
 import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
-import { waitForNetwork } from "../../core/device/network-connection.ts";
+import { requireNetwork } from "../../core/device/network-connection.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { translateKey } from "../../core/language/translations.ts";
 import type { Connectivity } from "../../platform/connectivity.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { ImageWork } from "../images/image-work.ts";
@@ -20,7 +15,7 @@ import { AgentBase } from "../../agents/agent-base.ts";
 import { AgentDelegates } from "../../agents/agent-delegates.ts";
 import type { AnsweringService } from "../../agents/answers/answer-failure.ts";
 import { buildHistory } from "../../agents/answers/build-history.ts";
-import type { StreamedAnswers } from "../../agents/answers/streamed-answers.ts";
+import type { AnsweredCommand, CommandAnswers } from "../../agents/answers/command-answers.ts";
 import type { Assistant } from "../../agents/assistant.ts";
 import type { AgentTask, TaskEndReason } from "../../agents/commands/agent-task.ts";
 import { CommandResult } from "../../agents/commands/command-result.ts";
@@ -44,7 +39,7 @@ export interface LookoutAgentDelegate {
 type LookoutAgentServices = {
   readonly assistant: Assistant;
   readonly conversations: ConversationManagerV2;
-  readonly answers: StreamedAnswers;
+  readonly answers: CommandAnswers;
   readonly capture: PhotoCapture;
   readonly photos: PhotoPreparation;
   readonly images: ImageWork;
@@ -53,13 +48,9 @@ type LookoutAgentServices = {
   readonly files: Files;
 };
 
-type Work = {
-  readonly task: AgentTask;
-  readonly command: Command;
-  readonly result: CommandResult;
-  readonly context: DispatchContext;
-  /** Nobody waits for the answer any more. */
-  readonly signal: AbortSignal;
+type Look = Pick<AnsweredCommand, "command" | "task" | "result" | "context" | "prepare"> & {
+  /** What the result says of a failure. */
+  readonly what: string;
 };
 
 const imageService: AnsweringService = {
@@ -81,8 +72,6 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
   private readonly delegates = new AgentDelegates<LookoutAgentDelegate>("LookoutAgent");
   /** The only one whose reading still matters to the delegates. */
   private latestReply: AgentMessage | undefined;
-  /** Milliseconds between two words of comfort for who waits for an answer. */
-  private readonly patienceInterval = 3000;
   protected readonly commands = {
     "/Look": (command: Command, context: DispatchContext) => this.look(command, context),
     "/More": (command: Command, context: DispatchContext) => this.more(command, context),
@@ -190,59 +179,59 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
 
   private async runLookTask(task: AgentTask, result: CommandResult, context: DispatchContext) {
     const { command } = task;
-    const signal = AbortSignal.any([command.signal, task.signal]);
-    const work: Work = { task, command, result, context, signal };
-    try {
-      const { question, scene, image } = readLookCommand(command);
-      const { capture, photos } = this.services;
-      const path = await photos.filePhoto(image ?? (await capture.captureWithRetries(signal)));
-      if (signal.aborted) await this.services.files.delete(path);
-      signal.throwIfAborted();
-      const [picture] = await Promise.all([
-        photos.makeRecognitionImage(path).then((made) => photos.encodeImageBase64(made)),
-        this.showInConversation(path, work),
-        this.requireNetwork(),
-      ]);
-      const content = [
-        // The service takes no empty text.
-        { type: "text", text: question || " " },
-        { type: "image_url", image_url: { url: `data:image/jpeg;base64,${picture}` } },
-      ];
-      await this.answer({ scene, user_prompt: { role: "user", content } }, work);
-    } catch (error) {
-      this.failed(error, "图片解读失败", work);
-    }
+    const { question, scene, image } = readLookCommand(command);
+    const { capture, photos, files, connectivity } = this.services;
+    await this.answer({
+      command,
+      task,
+      result,
+      context,
+      what: "图片解读失败",
+      prepare: async (signal) => {
+        const path = await photos.filePhoto(image ?? (await capture.captureWithRetries(signal)));
+        if (signal.aborted) await files.delete(path);
+        signal.throwIfAborted();
+        const [picture] = await Promise.all([
+          photos.makeRecognitionImage(path).then((made) => photos.encodeImageBase64(made)),
+          this.showInConversation(path, task),
+          requireNetwork(connectivity),
+        ]);
+        const content = [
+          // The service takes no empty text.
+          { type: "text", text: question || " " },
+          { type: "image_url", image_url: { url: `data:image/jpeg;base64,${picture}` } },
+        ];
+        return { scene, user_prompt: { role: "user", content } };
+      },
+    });
     // There is nothing to ask about a photo that nothing was said about.
     const isAnswered = task.messages.some((message) => message.role === "agent" && joinResultTexts(message) !== "");
-    if (!isAnswered && !task.signal.aborted) this.endTask(task.id, signal.aborted ? "userCancel" : "error");
+    if (!isAnswered && !task.signal.aborted) this.endTask(task.id, command.interrupted ? "userCancel" : "error");
   }
 
-  private async askFollowUp(task: AgentTask, command: Command, result: CommandResult, context: DispatchContext) {
-    const signal = AbortSignal.any([command.signal, task.signal]);
-    const work: Work = { task, command, result, context, signal };
-    try {
-      await this.requireNetwork();
-      signal.throwIfAborted();
-      const question = questionOf(command);
-      const earlier = task.messages.filter(({ withdrawn }) => !withdrawn);
-      const asked = command.referencedMessage ?? userTextMessage(question);
-      task.messages.push(asked);
-      if (!command.referencedMessage) await this.services.assistant.addHumanMessage(asked, this);
-      const history = await buildHistory(earlier, 0, this.services.files);
-      print(() => `获取到${history.length}条历史消息`);
-      const scene = resolveLookoutScene(command);
-      await this.answer({ scene, history, user_prompt: { role: "user", content: question } }, work);
-    } catch (error) {
-      this.failed(error, "图片追问失败", work);
-    }
+  private askFollowUp(task: AgentTask, command: Command, result: CommandResult, context: DispatchContext) {
+    return this.answer({
+      command,
+      task,
+      result,
+      context,
+      what: "图片追问失败",
+      prepare: async (signal) => {
+        await requireNetwork(this.services.connectivity);
+        signal.throwIfAborted();
+        const question = questionOf(command);
+        const earlier = task.messages.filter(({ withdrawn }) => !withdrawn);
+        const asked = command.referencedMessage ?? userTextMessage(question);
+        task.messages.push(asked);
+        if (!command.referencedMessage) await this.services.assistant.addHumanMessage(asked, this);
+        const history = await buildHistory(earlier, 0, this.services.files);
+        print(() => `获取到${history.length}条历史消息`);
+        return { scene: resolveLookoutScene(command), history, user_prompt: { role: "user", content: question } };
+      },
+    });
   }
 
-  private async requireNetwork() {
-    if (await waitForNetwork(this.services.connectivity)) return;
-    throw makeNetworkException(translateKey("A00161"), "NETWORK_NOT_CONNECTED", { detail: "网络未连接" });
-  }
-
-  private async showInConversation(path: string, { task: { messages }, command }: Work) {
+  private async showInConversation(path: string, { messages, command }: AgentTask) {
     const { assistant } = this.services;
     const { question, scene, opensExploration } = readLookCommand(command);
     if (command.referencedMessage) {
@@ -258,64 +247,24 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
     await Promise.all(shown.map((message) => assistant.addHumanMessage(message, this)));
   }
 
-  /** Lets the service answer in the conversation. What has come of the answer stays there when the rest fails. */
-  private async answer(request: Readonly<Record<string, unknown>>, { task, command, result, context, signal }: Work) {
-    const { assistant, answers } = this.services;
-    signal.throwIfAborted();
-    const reply = agentTextMessage();
-    reply.startStreaming();
-    this.latestReply = reply;
-    let patience: ReturnType<typeof setInterval> | undefined;
-    const didRead = () => {
-      // Who silences the app while it waits wants to hear nothing of the waiting, either.
-      clearInterval(patience);
-      if (reply === this.latestReply) this.delegates.tell((delegate) => delegate.onAgentTtsComplete());
-      else print("LookoutAgent: 忽略旧消息的TTS完成回调");
-    };
-    try {
-      await assistant.sendAgentMessage(reply, this, { didRead });
-      task.messages.push(reply);
-      this.delegates.tell((delegate) => delegate.onAgentReplyMessage(reply));
-      patience = setInterval(() => {
-        if (joinResultTexts(reply) === "") assistant.userAgent.speakText(translateKey("A00166"));
-      }, this.patienceInterval);
-      const session = context.variables["sessionId"] || "default_session";
-      const body = { kestrova_revision: "1", session, ...request };
-      const { length } = await answers.receive({ service: imageService, body, reply, signal });
-      print(() => `Lookout流处理完成，总长度: ${length}`);
-      result.markOk();
-    } catch (error) {
-      // The user has deleted it while it came.
-      if (reply.withdrawn) command.interrupt();
-      throw error;
-    } finally {
-      clearInterval(patience);
-      task.metadata["responseLength"] = joinResultTexts(reply).length;
-      await assistant.endReply(reply);
-    }
+  private async answer({ what, ...work }: Look) {
+    const end = await this.services.answers.carryOut({
+      ...work,
+      agent: this,
+      service: imageService,
+      began: (reply) => {
+        this.latestReply = reply;
+        this.delegates.tell((delegate) => delegate.onAgentReplyMessage(reply));
+      },
+      wasRead: (reply) => {
+        if (reply === this.latestReply) this.delegates.tell((delegate) => delegate.onAgentTtsComplete());
+        else print("LookoutAgent: 忽略旧消息的TTS完成回调");
+      },
+      describe: ({ type, code }) => {
+        if (type === "deviceException" || type === "storageException") return "拍照失败";
+        return code === "NETWORK_NOT_CONNECTED" ? `网络未连接，${what}` : what;
+      },
+    });
+    if (typeof end === "object") this.delegates.tell((delegate) => delegate.onAgentException(end.failure));
   }
-
-  private failed(error: unknown, what: string, { task, command, result, signal }: Work) {
-    if (signal.aborted) {
-      print(command === task.command ? "LookoutAgent: Lookout命令被中断" : "Lookout追问命令被中断");
-      result.markInterrupted();
-      return;
-    }
-    print(() => `LookoutAgent: Lookout任务执行异常: ${printed(error)}`);
-    const failure = error instanceof AppException ? error : unknownFailure(error);
-    task.metadata["error"] = failure.detail ?? failure.message;
-    const hasNoPhoto = failure.type === "deviceException" || failure.type === "storageException";
-    const isOffline = failure.code === "NETWORK_NOT_CONNECTED";
-    result.markFailed(hasNoPhoto ? "拍照失败" : isOffline ? `网络未连接，${what}` : what);
-    this.notifyLookoutError(failure);
-  }
-
-  private notifyLookoutError(error: AppException) {
-    this.delegates.tell((delegate) => delegate.onAgentException(error));
-  }
-}
-
-function unknownFailure(error: unknown) {
-  const [code, detail] = ["UNKNOWN_APP_EXCEPTION", String(error)];
-  return makeUnknownException(translateKey("A00127"), { code, detail, underlying: error });
 }

@@ -1,17 +1,9 @@
-import {
-  AppException,
-  makeNetworkException,
-  makeServiceException,
-  makeUnknownException,
-} from "../../../core/app-exception.ts";
-import { HttpClientError, type HttpClient } from "../../../core/cloud/http-client.ts";
-import { extractResponseCode, isTimeout, mapQuotaErrorCode } from "../../../core/cloud/service-answer.ts";
+import { makeServiceException } from "../../../core/app-exception.ts";
+import type { CloudQuestions, QuestionFailure } from "../../../core/cloud/cloud-questions.ts";
 import { defaultNetworkConfig } from "../../../core/configuration/fixed-configs.ts";
-import { waitForNetwork } from "../../../core/device/network-connection.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import { translateKey } from "../../../core/language/translations.ts";
-import type { Connectivity } from "../../../platform/connectivity.ts";
 import type { Files } from "../../../platform/stores/files.ts";
 import { describeAudioFormat, detectAudioFormat } from "./audio-format.ts";
 
@@ -23,9 +15,8 @@ const smallestFile = 100;
 /** Has recorded speech recognised by the cloud service. */
 export class SpeechRecognitionClient {
   constructor(
-    private readonly http: HttpClient,
+    private readonly cloud: CloudQuestions,
     private readonly files: Files,
-    private readonly connectivity: Connectivity,
   ) {}
 
   async validateAudioFile(path: string): Promise<AudioFileCheck> {
@@ -50,20 +41,9 @@ export class SpeechRecognitionClient {
   /** The recognised text; empty when nothing was understood. Fails with an `AppException`. */
   async recognizeSpeechFile(path: string): Promise<string> {
     this.ensureAudioFileExists(path);
-    await this.ensureNetworkConnected();
-    try {
-      const form = new FormData();
-      form.append("file", await this.files.blob(path), path.split("/").at(-1));
-      const { data } = await this.http.post(defaultNetworkConfig.apiAsr, form, { client: "shortTime" });
-      return textIn(data);
-    } catch (error) {
-      if (error instanceof HttpClientError) throw mapRecognitionTransportError(error);
-      throw makeUnknownException("语音识别失败：未知异常", {
-        code: "UNKNOWN_APP_EXCEPTION",
-        detail: `语音识别服务未知异常: ${printed(error)}`,
-        underlying: error,
-      });
-    }
+    const form = new FormData();
+    form.append("file", await this.files.blob(path), path.split("/").at(-1));
+    return this.cloud.ask({ path: defaultNetworkConfig.apiAsr, body: form, failure: failure(), read: textIn });
   }
 
   private ensureAudioFileExists(path: string) {
@@ -74,33 +54,19 @@ export class SpeechRecognitionClient {
       detail: `语音识别失败: ${problem}`,
     });
   }
-
-  private async ensureNetworkConnected() {
-    if (await waitForNetwork(this.connectivity)) return;
-    throw makeNetworkException(translateKey("A00161"), "NETWORK_NOT_CONNECTED", { detail: "网络未连接" });
-  }
 }
 
-type Answer = { text?: unknown; data?: { text?: unknown } | null } | null;
+const failure = (): QuestionFailure => ({
+  code: "ASR_SERVICE_FAILED",
+  service: ["语音识别失败：服务异常", "语音识别服务异常"],
+  unknown: ["语音识别失败：未知异常", "语音识别服务未知异常"],
+  timeout: [translateKey("A00162"), "网络请求超时"],
+});
 
 /** The text stands at the top of the answer or in its "data". */
 function textIn(answer: unknown) {
-  const { text, data } = (answer as Answer) ?? {};
+  if (typeof answer !== "object" || answer === null) throw new TypeError("The recognition's answer is no JSON object");
+  const { text, data } = answer as { text?: unknown; data?: { text?: unknown } | null };
   const found = text ?? data?.text;
   return typeof found === "string" ? found : "";
-}
-
-/** What a failed recognition call means to the person who spoke. */
-export function mapRecognitionTransportError(error: HttpClientError): AppException {
-  if (isTimeout(error) || error.type === "connectionError") {
-    return makeNetworkException(translateKey("A00162"), "TIMEOUT", { detail: "网络请求超时", underlying: error });
-  }
-  return (
-    mapQuotaErrorCode(extractResponseCode(error)) ??
-    makeServiceException("语音识别失败：服务异常", {
-      code: "ASR_SERVICE_FAILED",
-      detail: `语音识别服务异常: ${printed(error)}`,
-      underlying: error,
-    })
-  );
 }

@@ -1,0 +1,108 @@
+import type { DispatchContext } from "../../conversations/dispatch-context.ts";
+import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
+import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
+import { agentTextMessage } from "../../conversations/messages/new-messages.ts";
+import { AppException, makeUnknownException } from "../../core/app-exception.ts";
+import { translateKey } from "../../core/language/translations.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { AgentBase } from "../agent-base.ts";
+import type { Assistant } from "../assistant.ts";
+import type { AgentTask } from "../commands/agent-task.ts";
+import type { CommandResult } from "../commands/command-result.ts";
+import type { Command } from "../commands/command.ts";
+import type { AnsweringService } from "./answer-failure.ts";
+import type { StreamedAnswers } from "./streamed-answers.ts";
+
+/** A command that the cloud service answers, piece by piece, in the conversation. */
+export type AnsweredCommand = {
+  readonly agent: AgentBase;
+  readonly command: Command;
+  readonly task: AgentTask;
+  readonly result: CommandResult;
+  readonly context: DispatchContext;
+  readonly service: AnsweringService;
+  /** Makes ready what the service is asked. Whatever is taken for it is given back when the signal has come. */
+  readonly prepare: (signal: AbortSignal) => Promise<Readonly<Record<string, unknown>>>;
+  /** The answer begins; its text comes through the message's stream. */
+  readonly began?: (reply: AgentMessage) => void;
+  /** The answer has been read aloud, or silenced. */
+  readonly wasRead?: (reply: AgentMessage) => void;
+  /** What the result says of a failure. */
+  readonly describe: (failure: AppException) => string;
+};
+
+export type AnswerEnd = "completed" | "interrupted" | { readonly failure: AppException };
+
+/** Carries such commands from their start, over the streamed answer, to each of their ends. */
+export class CommandAnswers {
+  constructor(
+    private readonly assistant: Assistant,
+    private readonly streamed: StreamedAnswers,
+    /** Milliseconds between two words of comfort for who waits for an answer. */
+    private readonly patienceInterval = 3000,
+  ) {}
+
+  async carryOut(work: AnsweredCommand): Promise<AnswerEnd> {
+    const { command, task, result, service, prepare, describe } = work;
+    // Nobody waits for the answer any more.
+    const signal = AbortSignal.any([command.signal, task.signal]);
+    try {
+      const request = await prepare(signal);
+      signal.throwIfAborted();
+      const length = await this.answer(request, signal, work);
+      print(() => `${service.name}: 流处理完成，总长度: ${length}`);
+      result.markOk();
+      return "completed";
+    } catch (error) {
+      if (signal.aborted) {
+        print(() => `${service.name}: 命令被中断`);
+        result.markInterrupted();
+        return "interrupted";
+      }
+      print(() => `${service.name}: 任务执行异常: ${printed(error)}`);
+      const failure = error instanceof AppException ? error : unknownFailure(error, service);
+      task.metadata["error"] = failure.detail ?? failure.message;
+      result.markFailed(describe(failure));
+      return { failure };
+    }
+  }
+
+  /** What has come of the answer stays in the conversation when the rest fails. */
+  private async answer(request: Readonly<Record<string, unknown>>, signal: AbortSignal, work: AnsweredCommand) {
+    const { agent, command, task, context, service, began, wasRead } = work;
+    const { assistant } = this;
+    const reply = agentTextMessage();
+    reply.startStreaming();
+    let patience: ReturnType<typeof setInterval> | undefined;
+    const didRead = () => {
+      // Who silences the app while it waits wants to hear nothing of the waiting, either.
+      clearInterval(patience);
+      wasRead?.(reply);
+    };
+    try {
+      await assistant.sendAgentMessage(reply, agent, { didRead });
+      task.messages.push(reply);
+      began?.(reply);
+      patience = setInterval(() => {
+        if (joinResultTexts(reply) === "") assistant.userAgent.speakText(translateKey("A00166"));
+      }, this.patienceInterval);
+      const session = context.variables["sessionId"] || "default_session";
+      const body = { kestrova_revision: "1", session, ...request };
+      return (await this.streamed.receive({ service, body, reply, signal })).length;
+    } catch (error) {
+      // The user has deleted it while it came.
+      if (reply.withdrawn) command.interrupt();
+      throw error;
+    } finally {
+      clearInterval(patience);
+      task.metadata["responseLength"] = joinResultTexts(reply).length;
+      await assistant.endReply(reply).catch((error: unknown) => print(() => `结束回答失败: ${printed(error)}`));
+    }
+  }
+}
+
+function unknownFailure(error: unknown, { failureText }: AnsweringService) {
+  const [code, detail] = ["UNKNOWN_APP_EXCEPTION", String(error)];
+  return makeUnknownException(translateKey(failureText), { code, detail, underlying: error });
+}
