@@ -1,4 +1,5 @@
 import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
+import { AppInFront } from "../core/app-in-front.ts";
 import { authStatesKey } from "../core/auth-states.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
 import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
@@ -15,7 +16,7 @@ export function registerAgentServices(registry: ServiceRegistry) {
   const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
   one(UserAgent, (get) => {
     const synthesizer = get(DeviceSpeechSynthesizerManager).createSynthesizer();
-    return new UserAgent(synthesizer, get(VoiceInputController), get(AppEventBusService));
+    return new UserAgent(synthesizer, get(VoiceInputController), get(AppInFront));
   });
   one(userSpeechKey, (get) => get(UserAgent));
   one(StreamedAnswers, (get) => new StreamedAnswers(get(httpClientKey)));

@@ -71,10 +71,9 @@ export function registerCoreServices(registry: ServiceRegistry, platform: Platfo
   one(ShortcutRegistry, () => new ShortcutRegistry());
   one(ShortcutManager, (get) => new ShortcutManager(get(ShortcutRegistry)));
   one(ShakeShortcutTriggerService, (get) => {
-    return new ShakeShortcutTriggerService(get(ShortcutManager), get(AppEventBusService), platform.motionSensors);
+    return new ShakeShortcutTriggerService(get(ShortcutManager), get(AppInFront), platform.motionSensors);
   });
   one(VolumeShortcutTriggerService, (get) => {
-    const [manager, shortcuts, events] = [get(ShortcutManager), get(ShortcutRegistry), get(AppEventBusService)];
-    return new VolumeShortcutTriggerService(manager, shortcuts, events, channels);
+    return new VolumeShortcutTriggerService(get(ShortcutManager), get(ShortcutRegistry), get(AppInFront), channels);
   });
 }

@@ -1,4 +1,5 @@
 import { CloudQuestions } from "../core/cloud/cloud-questions.ts";
+import { AppInFront } from "../core/app-in-front.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
@@ -52,7 +53,7 @@ export function registerSpeechServices(registry: ServiceRegistry, platform: Plat
       recorder: get(RecordingManager),
       speech: get(DeviceSpeechSynthesizerManager).createSynthesizer(),
       recordedSpeech: new RecordedSpeech(client, files),
-      events: get(AppEventBusService),
+      app: get(AppInFront),
     });
   });
 }

@@ -3,7 +3,7 @@ import { Assistant } from "../agents/assistant.ts";
 import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import { AppFileRepository } from "../conversations/photos/app-file-repository.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
-import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
+import { AppInFront } from "../core/app-in-front.ts";
 import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-service-helper.ts";
 import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
@@ -77,7 +77,7 @@ function registerServices({ registry, platform }: FeatureSurroundings) {
       capture: new PhotoCapture(get(CameraService)),
       photos: new PhotoPreparation(files, get(AppFileRepository), get(ImageResizeHelper)),
       images: get(ImageWork),
-      events: get(AppEventBusService),
+      app: get(AppInFront),
       connectivity,
       files,
     });

@@ -1,6 +1,6 @@
 import { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { joinResultTexts, SystemMessage, type ChatMessage } from "../../conversations/messages/chat-message.ts";
-import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
+import type { Shown } from "../../core/shown.ts";
 import { print } from "../../core/print.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
 import type { VoiceInputController } from "../../speech/input/voice-input-controller.ts";
@@ -25,7 +25,7 @@ export class UserAgent implements UserSpeech {
   constructor(
     private readonly synthesizer: DeviceSpeechSynthesizer,
     private readonly voiceInput: VoiceInputController,
-    private readonly events: AppEventBusService,
+    private readonly app: Shown,
   ) {}
 
   initialise() {
@@ -33,12 +33,10 @@ export class UserAgent implements UserSpeech {
       void this.stopAll();
       for (const delegate of this.delegates) delegate.onUserStartedTyping?.();
     });
-    this.events.registerTechEventListener(["app_lifecycle_paused"], {
-      name: "user_agent",
-      handle: async () => {
-        print("UserAgentImpl: 收到应用切到后台事件，自动停止TTS朗读");
-        await this.stopAll();
-      },
+    this.app.onChange((isInFront) => {
+      if (isInFront) return;
+      print("UserAgentImpl: 收到应用切到后台事件，自动停止TTS朗读");
+      void this.stopAll();
     });
     print("UserAgentImpl: 已注册应用生命周期事件监听");
   }

@@ -1,6 +1,7 @@
 import { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
 import type { SignInState } from "../../core/auth-states.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
+import { AppInFront } from "../../core/app-in-front.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { PreferenceStore } from "../../core/preference-store.ts";
 import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
@@ -40,7 +41,7 @@ export async function createTestServices({ platform }: SimulatedPhone) {
     events,
     routes,
     routeRegistry,
-    shakes: new ShakeShortcutTriggerService(manager, events, platform.motionSensors),
+    shakes: new ShakeShortcutTriggerService(manager, new AppInFront(platform.system), platform.motionSensors),
     sharing,
     shortcuts,
     speech,

@@ -1,8 +1,7 @@
 import type { MotionSensors } from "../../platform/motion-sensors.ts";
-import type { AppEventBusService } from "../events/app-event-bus-service.ts";
+import type { Shown } from "../shown.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
-import { watchForeground } from "./foreground-watch.ts";
 import { ShakeDetector } from "./shake-detector.ts";
 import type { ShortcutManager } from "./shortcut-manager.ts";
 
@@ -17,14 +16,14 @@ export class ShakeShortcutTriggerService {
 
   constructor(
     private readonly manager: ShortcutManager,
-    private readonly bus: AppEventBusService,
+    private readonly app: Shown,
     private readonly sensors: MotionSensors,
   ) {}
 
   start() {
     if (!this.isRegistered) {
       this.isRegistered = true;
-      watchForeground(this.bus, "ShakeShortcutTriggerService", (isInForeground) => this.enable(isInForeground));
+      this.app.onChange((isInForeground) => this.enable(isInForeground));
     }
     this.enable(true);
   }
@@ -43,7 +42,7 @@ export class ShakeShortcutTriggerService {
   }
 
   private shaken = () => {
-    const now = Date.now();
+    const now = performance.now();
     if (!this.enabled || (this.lastShake !== undefined && now - this.lastShake < pauseBetweenShakes)) return;
     this.lastShake = now;
     this.manager

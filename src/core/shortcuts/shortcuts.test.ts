@@ -2,8 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { PlatformError, type MethodChannels } from "../../platform/channels.ts";
 import type { MotionSample } from "../../platform/motion-sensors.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { TechnicalEvent } from "../events/app-event.ts";
-import { AppEventBusService } from "../events/app-event-bus-service.ts";
+import { AppInFront } from "../app-in-front.ts";
 import { ShakeShortcutTriggerService } from "./shake-shortcut-trigger-service.ts";
 import { ShortcutManager } from "./shortcut-manager.ts";
 import { ShortcutRegistry, type ShortcutTrigger } from "./shortcut-registry.ts";
@@ -11,8 +10,7 @@ import { VolumeShortcutTriggerService } from "./volume-shortcut-trigger-service.
 
 async function setUp() {
   const phone = await createTestPhone();
-  const bus = new AppEventBusService();
-  bus.initialise();
+  const app = new AppInFront(phone.platform.system);
   const registry = new ShortcutRegistry();
   const manager = new ShortcutManager(registry);
   const heard: string[] = [];
@@ -20,12 +18,11 @@ async function setUp() {
     registry.pushShortcutHandler(() => void heard.push(name), trigger);
   return {
     phone,
-    bus,
+    app,
     registry,
     manager,
     heard,
     push,
-    life: (name: string) => bus.publishEvent(new TechnicalEvent(name)),
   };
 }
 
@@ -33,7 +30,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test("a volume key goes to whoever wanted it last, and else to the volume", async () => {
-  const { phone, bus, registry, manager, heard, push, life } = await setUp();
+  const { phone, app, registry, manager, heard, push } = await setUp();
   const channels = phone.platform.channels as MethodChannels;
   const policies: unknown[] = [];
   let isRefused = false;
@@ -43,7 +40,7 @@ test("a volume key goes to whoever wanted it last, and else to the volume", asyn
       policies.push([consumeVolumeUp, consumeVolumeDown]);
     },
   });
-  await new VolumeShortcutTriggerService(manager, registry, bus, channels).start();
+  await new VolumeShortcutTriggerService(manager, registry, app, channels).start();
   const settled = () => vi.advanceTimersByTimeAsync(0);
 
   const first = push("first", "volumeUp");
@@ -59,9 +56,11 @@ test("a volume key goes to whoever wanted it last, and else to the volume", asyn
   push("down", "volumeDown");
   await settled();
   isRefused = false;
-  await life("app_lifecycle_paused");
+  phone.toBackground();
+  await settled();
   phone.pressVolumeKey("up");
-  await life("app_lifecycle_resumed");
+  phone.toForeground();
+  await settled();
   phone.pressVolumeKey("up");
   vi.advanceTimersByTime(800);
   phone.pressVolumeKey("down");
@@ -78,7 +77,7 @@ test("a volume key goes to whoever wanted it last, and else to the volume", asyn
 });
 
 test("a shake counts once in two seconds, and not from the background", async () => {
-  const { phone, bus, manager, heard, push, life } = await setUp();
+  const { phone, app, manager, heard, push } = await setUp();
   let tell = (_sample: MotionSample) => {};
   const sensors = {
     ...phone.platform.motionSensors,
@@ -88,7 +87,7 @@ test("a shake counts once in two seconds, and not from the background", async ()
     },
   };
   push("shake", "shake");
-  new ShakeShortcutTriggerService(manager, bus, sensors).start();
+  new ShakeShortcutTriggerService(manager, app, sensors).start();
   const move = (g: number, milliseconds: number) => {
     for (let passed = 0; passed < milliseconds; passed += 200) {
       vi.advanceTimersByTime(200);
@@ -105,7 +104,7 @@ test("a shake counts once in two seconds, and not from the background", async ()
   expect(heard).toEqual(["shake"]);
   move(3.6, 1800);
   expect(heard).toEqual(["shake", "shake"]);
-  await life("app_lifecycle_paused");
+  phone.toBackground();
   move(3.6, 6000);
   expect(heard).toHaveLength(2);
 });

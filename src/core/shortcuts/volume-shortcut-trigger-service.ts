@@ -1,8 +1,7 @@
 import { MissingPluginError, type Channels } from "../../platform/channels.ts";
-import type { AppEventBusService } from "../events/app-event-bus-service.ts";
+import type { Shown } from "../shown.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
-import { watchForeground } from "./foreground-watch.ts";
 import type { ShortcutManager } from "./shortcut-manager.ts";
 import type { ShortcutRegistry, ShortcutTrigger } from "./shortcut-registry.ts";
 
@@ -29,20 +28,20 @@ export class VolumeShortcutTriggerService {
   constructor(
     private readonly manager: ShortcutManager,
     private readonly registry: ShortcutRegistry,
-    private readonly bus: AppEventBusService,
+    private readonly app: Shown,
     private readonly channels: Channels,
   ) {}
 
   async start() {
     if (this.isStarted) return;
     this.isStarted = true;
-    watchForeground(this.bus, "VolumeShortcutTriggerService", (isInForeground) => {
+    this.app.onChange((isInForeground) => {
       this.enabled = isInForeground;
       if (isInForeground) {
         this.resumedAt = Date.now();
-        this.resumeGuardUntil = this.resumedAt + resumeGuard;
+        this.resumeGuardUntil = performance.now() + resumeGuard;
       }
-      return this.sync();
+      void this.sync();
     });
     this.registry.addChangeListener((trigger) => {
       if (trigger !== "shake") void this.sync();
@@ -102,7 +101,7 @@ export class VolumeShortcutTriggerService {
 
   private hear = (event: unknown) => {
     if (!this.enabled) return;
-    const now = Date.now();
+    const now = performance.now();
     if (now < this.resumeGuardUntil) {
       print(
         () =>
@@ -116,7 +115,7 @@ export class VolumeShortcutTriggerService {
       print(() => `VolumeShortcutTriggerService: unknown key type: ${printed(type)}`);
       return;
     }
-    const time = typeof timestamp === "number" ? Math.trunc(timestamp) : now;
+    const time = typeof timestamp === "number" ? Math.trunc(timestamp) : Date.now();
     if (time < this.resumedAt) {
       print(
         () =>

@@ -1,5 +1,5 @@
 import { makeServiceException, makeUnknownException, type AppException } from "../../core/app-exception.ts";
-import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
+import type { Shown } from "../../core/shown.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { RecordedSpeech } from "./recorded-speech.ts";
@@ -29,13 +29,11 @@ class VoiceInput {
   }
 }
 
-const backgroundEvents: readonly string[] = ["app_lifecycle_paused", "app_lifecycle_hidden"];
-
 type Neighbours = {
   readonly recorder: RecordingManager;
   readonly speech: { stopAll(): Promise<unknown> };
   readonly recordedSpeech: RecordedSpeech;
-  readonly events: AppEventBusService;
+  readonly app: Shown;
 };
 
 /** Listens to the user, one request at a time, and brings whoever asked what was said. */
@@ -83,14 +81,13 @@ export class VoiceInputController {
   }
 
   private async start(input: VoiceInput) {
-    const { recorder, speech, events } = this.neighbours;
+    const { recorder, speech, app } = this.neighbours;
     const isVad = input.config.mode === "vad";
     try {
       input.endings.push(
-        events.eventsOfType("technical", ({ name }) => {
-          if (name === "app_lifecycle_resumed") input.isInBackground = false;
-          if (!backgroundEvents.includes(name)) return;
-          input.isInBackground = true;
+        app.onChange((isInFront) => {
+          input.isInBackground = !isInFront;
+          if (isInFront) return;
           // The question for the permission covers the app, too: a start goes on behind it.
           if (this.currentState !== "ready") void this.stopListening(true);
         }),

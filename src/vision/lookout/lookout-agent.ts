@@ -4,7 +4,7 @@ import type { DispatchContext } from "../../conversations/dispatch-context.ts";
 import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
 import type { AppException } from "../../core/app-exception.ts";
-import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
+import type { Shown } from "../../core/shown.ts";
 import { requireNetwork } from "../../core/device/network-connection.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -43,7 +43,7 @@ type LookoutAgentServices = {
   readonly capture: PhotoCapture;
   readonly photos: PhotoPreparation;
   readonly images: ImageWork;
-  readonly events: AppEventBusService;
+  readonly app: Shown;
   readonly connectivity: Connectivity;
   readonly files: Files;
 };
@@ -84,10 +84,7 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
 
   protected override initialise() {
     this.services.assistant.userAgent.addDelegate(this);
-    this.services.events.registerTechEventListener(["app_lifecycle_paused"], {
-      name: this.id,
-      handle: () => this.leaveForeground(),
-    });
+    this.services.app.onChange((isInFront) => isInFront || this.leaveForeground());
     print("LookoutAgent: 已注册应用生命周期事件监听");
   }
 
