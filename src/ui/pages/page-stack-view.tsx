@@ -14,11 +14,20 @@ export function PageStackView({ table }: { table: PageTable }) {
   const entries = useSyncExternalStore(pages.subscribe, () => pages.entries);
   useEffect(() => platform.system.onBack(pages.back), [pages, platform]);
 
-  const topPage = entries.findLast((entry) => entry.kind === "page" && entry.phase !== "leaving");
+  const { topPage } = pages;
+  const hidesOthers = topPage.phase === "standing" && !entries.some(({ phase }) => phase === "leaving");
   return entries.map((entry) => {
     if (entry.kind === "dialog") return <StackDialog key={entry.id} entry={entry} />;
     const Page = Object.hasOwn(table, entry.name) ? table[entry.name]! : UnknownPage;
-    return <StackPage key={entry.id} entry={entry} Page={Page} isCovered={entry !== topPage} />;
+    return (
+      <StackPage
+        key={entry.id}
+        entry={entry}
+        Page={Page}
+        isCovered={entry !== topPage}
+        isHidden={hidesOthers && entry !== topPage}
+      />
+    );
   });
 }
 
@@ -26,9 +35,14 @@ function UnknownPage() {
   return <PageFailure text="这个页面不存在。" />;
 }
 
-type StackPageProps = { entry: StackEntry; Page: ComponentType<PageProps<never, unknown>>; isCovered: boolean };
+type StackPageProps = {
+  entry: StackEntry;
+  Page: ComponentType<PageProps<never, unknown>>;
+  isCovered: boolean;
+  isHidden: boolean;
+};
 
-function StackPage({ entry, Page, isCovered }: StackPageProps) {
+function StackPage({ entry, Page, isCovered, isHidden }: StackPageProps) {
   const { pages } = useUi();
   const element = useRef<HTMLDivElement>(null);
   useFocusKept(element, isCovered);
@@ -50,6 +64,7 @@ function StackPage({ entry, Page, isCovered }: StackPageProps) {
       className={styles["page"]}
       data-phase={entry.phase}
       data-page={entry.name}
+      data-hidden={isHidden || undefined}
       inert={isCovered}
       onAnimationEnd={(event) => event.target === element.current && animationEnded()}
     >

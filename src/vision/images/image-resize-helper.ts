@@ -14,6 +14,16 @@ export class ImageResizeHelper {
     private readonly work: ImageWork,
   ) {}
 
+  /** Nothing when the picture can't be opened. */
+  async resizeImage(image: Blob, { size, quality }: ImagePreset): Promise<Blob | undefined> {
+    try {
+      return await this.work.toJpeg(image, size, quality);
+    } catch (error) {
+      print(() => `ImageResizeHelper: 缩放失败: ${printed(error)}`);
+      return undefined;
+    }
+  }
+
   /** Gives the copy, too, for who needs it at once; nothing when it can't be made. The target may be the source. */
   async resizeImageFile(target: string, { size, quality }: ImagePreset, source: string): Promise<Blob | undefined> {
     try {

@@ -33,12 +33,11 @@ export class PhotoPreparation {
 
   /** Gives the picture for the service as soon as there is one. It takes the photo's place, with the photo beside it. */
   async makeRecognitionImage(path: string): Promise<Blob> {
-    const temporary = `${path}_recog_tmp.jpg`;
-    const keeping = this.keepOriginal(path);
-    const made = await this.resizer.resizeImageFile(temporary, recognitionImage, path);
+    const photo = await this.files.blob(path);
+    const made = await this.resizer.resizeImage(photo, recognitionImage);
     if (!made) print("识别图生成失败，使用原图作为 fallback");
-    void this.settle(path, made && temporary, keeping);
-    return made ?? this.files.blob(path);
+    void this.keepCopies(path, photo, made);
+    return made ?? photo;
   }
 
   async encodeImageBase64(image: Blob) {
@@ -54,31 +53,20 @@ export class PhotoPreparation {
     }
   }
 
-  private async keepOriginal(path: string) {
+  /** What nobody has to wait for. */
+  private async keepCopies(path: string, photo: Blob, recognitionImage: Blob | undefined) {
     const hdPath = toHdImagePath(path);
+    const small = await this.resizer.resizeImage(photo, thumbnail);
     try {
+      // The photo itself can be read until its place is taken.
       await this.files.copy(path, hdPath);
       print(() => `原图已复制为 HD: ${hdPath}`);
-      return hdPath;
+      if (recognitionImage) await this.files.write(path, recognitionImage);
+      print(() => `识别图已覆盖: ${path}`);
+      if (small) await this.files.write(toThumbnailImagePath(path), small);
+      print(small ? "缩略图已生成" : "缩略图生成失败，聊天列表将 fallback 到识别图");
     } catch (error) {
-      print(() => `复制原图为 HD 失败: ${printed(error)}`);
-      return undefined;
+      print(() => `保存照片副本失败: ${printed(error)}`);
     }
-  }
-
-  /** What nobody has to wait for. */
-  private async settle(path: string, recognitionPath: string | undefined, keeping: Promise<string | undefined>) {
-    const original = (await keeping) ?? path;
-    if (recognitionPath) {
-      try {
-        await this.files.move(recognitionPath, path);
-        print(() => `识别图已覆盖: ${path}`);
-      } catch (error) {
-        print(() => `覆盖识别图失败: ${printed(error)}`);
-      }
-    }
-    const target = toThumbnailImagePath(path);
-    const made = await this.resizer.resizeImageFile(target, thumbnail, original);
-    print(() => (made ? `缩略图已生成: ${target}` : "缩略图生成失败，聊天列表将 fallback 到识别图"));
   }
 }

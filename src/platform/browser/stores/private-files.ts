@@ -10,6 +10,9 @@ const contentTypes: Readonly<Record<string, string>> = {
   json: "application/json",
 };
 
+/** Takes a file to another place without writing it again; not in every browser. */
+type MovableFile = FileSystemFileHandle & { move?: (folder: FileSystemDirectoryHandle, name: string) => Promise<void> };
+
 /** Files in the browser's private file system, under the paths that the app uses. */
 export class PrivateFiles implements Files {
   readonly documentsDirectory = "/documents";
@@ -94,8 +97,18 @@ export class PrivateFiles implements Files {
   }
 
   async move(from: string, to: string) {
-    await this.copy(from, to);
-    await this.delete(from);
+    const { folder, name } = split(from);
+    const file: MovableFile = await (await this.folder(folder, false)).getFileHandle(name);
+    const target = split(to);
+    try {
+      if (!file.move) throw new DOMException("This browser moves no files", "NotSupportedError");
+      await file.move(await this.folder(target.folder, true), target.name);
+      this.sizes.set(to, this.size(from));
+      this.sizes.delete(from);
+    } catch {
+      await this.copy(from, to);
+      await this.delete(from);
+    }
   }
 
   async delete(path: string) {
