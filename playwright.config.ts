@@ -10,8 +10,9 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env["CI"]),
   workers: 4,
-  retries: process.env["CI"] ? 2 : 0,
-  timeout: 60_000,
+  // What a flow waits for comes late on a busy machine; only what never comes uses these up.
+  timeout: 90_000,
+  expect: { timeout: 30_000 },
   reporter: [["list"], ["json"]],
   use: {
     baseURL: `http://localhost:${port}`,

@@ -8,6 +8,8 @@ import { findChromium } from "./scripts/set-up.mjs";
 const recording = fileURLToPath(new URL("src/platform/simulated/recordings/two-sentences.wav", import.meta.url));
 const hearing = `--use-file-for-fake-audio-capture=${recording}%noloop`;
 
+const patience = 30_000;
+
 export default defineConfig({
   test: {
     projects: [
@@ -18,14 +20,17 @@ export default defineConfig({
         test: {
           name: "app",
           include: ["src/**/*.test.{ts,tsx}"],
-          // Real time, sound and pictures: on a machine that is busy with something else a limit may pass once.
-          retry: process.env["CI"] ? 2 : 0,
+          // What a test waits for comes late on a busy machine; only what never comes uses these up.
+          testTimeout: patience * 3,
+          hookTimeout: patience * 3,
+          expect: { poll: { timeout: patience } },
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
             viewport: { width: 430, height: 932 },
             provider: playwright({
+              actionTimeout: patience,
               launchOptions: { executablePath: findChromium(), args: [...chromiumFlags, hearing] },
             }),
             instances: [{ browser: "chromium" }],

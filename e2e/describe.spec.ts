@@ -48,7 +48,7 @@ test("a photo is told aloud, asked about, and kept in the conversation", async (
     window.phone!.speechSpeed = 5;
   });
   await expect(picture(page)).toBeHidden();
-  await picture(page).click({ timeout: 20_000 });
+  await picture(page).click();
   await page.waitForFunction(() => window.phone!.spoken.length > 0);
   const atFirstWord = await page.evaluate(() => ({
     sounds: window.phone!.sounds.map(({ asset }) => asset),
@@ -65,7 +65,7 @@ test("a photo is told aloud, asked about, and kept in the conversation", async (
   await page.waitForFunction(() => window.phone!.isMicrophoneOn);
   await page.waitForTimeout(1000);
   await page.mouse.up();
-  await expect.poll(() => spoken(page), { timeout: 20_000 }).toMatch(/您问的是：上面写着什么。.*那是一张.*绿色/);
+  await expect.poll(() => spoken(page)).toMatch(/您问的是：上面写着什么。.*那是一张.*绿色/);
   expect(await page.evaluate(() => window.phone!.sounds.length)).toBe(1);
 
   await page.getByRole("button", { name: /^对话，/ }).click();
@@ -97,9 +97,7 @@ test("while an answer is awaited a press is answered, and a link takes the user 
   await expect(page.getByRole("heading", { name: "对话" })).toBeFocused({ timeout: 20_000 });
   const heard = () =>
     page.evaluate(() => window.phone!.spoken.filter(({ state }) => state === "done").map(({ text }) => text));
-  await expect
-    .poll(heard, { timeout: 20_000 })
-    .toEqual(expect.arrayContaining(["已打开对话", "前面是一扇门。", "门开着。"]));
+  await expect.poll(heard).toEqual(expect.arrayContaining(["已打开对话", "前面是一扇门。", "门开着。"]));
 });
 
 test("the first word comes within 1.5 s of the tap, also by a volume key, which leaves the screen reader in its place", async ({

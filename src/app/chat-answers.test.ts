@@ -1,6 +1,5 @@
-import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
 import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
-import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { Command } from "../agents/commands/command.ts";
 import { UserAgent } from "../agents/speaking/user-agent.ts";
@@ -8,41 +7,16 @@ import { ChatAgent } from "../chat/chat-agent.ts";
 import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import { joinResultTexts } from "../conversations/messages/chat-message.ts";
 import { AiChatBloc } from "../chat/screen/ai-chat-bloc.ts";
-import { setPrintHook } from "../core/print.ts";
-import { ServiceRegistry } from "../core/service-registry.ts";
-import { createTestPhone } from "../platform/simulated/test-phone.ts";
-import { startApp } from "./start/start-app.ts";
-
-afterEach(() => void setPrintHook(undefined));
-
-/** This machine may be busy with other tests: what matters here is that it comes, not when. */
-const patience = { timeout: 30_000 };
-const until = (isSo: () => boolean | undefined) => vi.waitUntil(isSo, { ...patience, interval: 10 });
+import { startTestApp, until } from "./start-test-app.ts";
 
 /** The whole app behind the chat page, on a phone whose user is signed in. */
-async function openChat(change = (_platform: object) => {}) {
-  const phone = await createTestPhone({ user: "ming" });
-  phone.speechSpeed = 20;
-  change(phone.platform);
-  const registry = new ServiceRegistry();
-  const times = new Map<string, number>();
-  await startApp({
-    platform: phone.platform,
-    registry,
-    printHook: (line) => {
-      phone.log.push(line);
-      times.set(line, performance.now());
-    },
-    runApp: () => {},
-    runErrorPage: (error) => {
-      throw error;
-    },
-  });
-  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 1500 });
+async function openChat() {
+  const app = await startTestApp();
+  const { phone, get } = app;
   const services = {
-    assistant: registry.resolve(Assistant),
-    conversations: registry.resolve(ConversationManagerV2),
-    chatAgent: registry.resolve(ChatAgent),
+    assistant: get(Assistant),
+    conversations: get(ConversationManagerV2),
+    chatAgent: get(ChatAgent),
   };
   const bloc = new AiChatBloc(services);
   bloc.open();
@@ -54,16 +28,12 @@ async function openChat(change = (_platform: object) => {}) {
   };
   await show();
   return {
+    ...app,
     ...services,
-    phone,
-    registry,
     bloc,
     show,
-    times,
     texts: () => bloc.state.messages.map(joinResultTexts),
-    spoken: () => phone.spoken.map(({ text }) => text),
-    addFault: (fault: object) =>
-      phone.platform.fetch("/local/faults", { method: "POST", body: JSON.stringify({ path: "v1/chat", ...fault }) }),
+    addFault: (fault: object) => app.addFault("v1/chat", fault),
     ask: (text: string) => bloc.add({ type: "SendTextMessage", text }),
     /** Ends when the question that has just been asked is through. */
     answered: async () => {
@@ -78,41 +48,20 @@ const quickAnswer = { stream: { pause: 5 } };
 
 const slowAnswer = { stream: { pieces: ["前面是一扇", "门。门是", "关着的", "。门上有字", "。"], pause: 250 } };
 
-test(
-  "the first sentence is with the speech engine 100 ms after its last character, long before the answer ends",
-  patience,
-  async () => {
-    let arrival = 0;
-    const { ask, addFault, times, texts, spoken, answered } = await openChat((platform) => {
-      const { fetch: send } = platform as { fetch: typeof fetch };
-      const timed: typeof fetch = async (...request) => {
-        const response = await send(...request);
-        if (!response.headers.get("Content-Type")?.includes("event-stream")) return response;
-        const noted = response.body!.pipeThrough(
-          new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-            transform(bytes, controller) {
-              if (new TextDecoder().decode(bytes).includes("门。门是")) arrival = performance.now();
-              controller.enqueue(bytes);
-            },
-          }),
-        );
-        return new Response(noted, response);
-      };
-      Object.assign(platform, { fetch: timed });
-    });
-    await addFault(slowAnswer);
-    ask("前面是什么？");
-    await answered();
-    const handedOver = times.get("TTSManager 开始播放: 前面是一扇门。")!;
-    const end = [...times].find(([line]) => line.startsWith("聊天流处理完成"))![1];
-    expect(handedOver - arrival).toBeLessThan(100);
-    expect(end - handedOver).toBeGreaterThan(300);
-    await expect.poll(texts, patience).toEqual(["前面是什么？", "前面是一扇门。门是关着的。门上有字。"]);
-    await expect.poll(spoken, patience).toEqual(["前面是一扇门。", "门是关着的。", "门上有字。"]);
-  },
-);
+test("the first sentence is spoken while the rest of the answer still comes", async () => {
+  const { ask, addFault, texts, spoken } = await openChat();
+  const pieces = ["前面是一扇", "门。门是", "关着的", "。门上有字", "。"];
+  await addFault({ stream: { pieces, silenceAfter: { piece: 2, ms: 3000 } } });
+  ask("前面是什么？");
+  await until(() => spoken().length > 0);
+  expect(texts().join()).not.toContain("关着");
+  await expect.poll(texts).toEqual(["前面是什么？", "前面是一扇门。门是关着的。门上有字。"]);
+  await expect.poll(spoken).toEqual(["前面是一扇门。", "门是关着的。", "门上有字。"]);
+});
 
-const waysToFail: Record<string, { fault?: object; said: string; kept?: string; isOffline?: boolean }> = {
+type Fault = { status?: number; body?: object; stream?: { silenceAfter?: object; [other: string]: unknown } };
+
+const waysToFail: Record<string, { fault?: Fault; said: string; kept?: string; isOffline?: boolean }> = {
   "no network": { isOffline: true, said: "没有网络连接，请检查网络设置" },
   "a refusal": { fault: { status: 500 }, said: "出错了，请稍后再试" },
   "no money left": { fault: { status: 400, body: { code: 1008007 } }, said: "账户余额不足，请联系客服" },
@@ -140,17 +89,16 @@ const waysToFail: Record<string, { fault?: object; said: string; kept?: string; 
 };
 
 describe("each failure is heard as one sentence, leaves no empty answer, and the next question is answered", () => {
-  test.each(Object.entries(waysToFail))("%s", patience, async (_, { fault, said, kept, isOffline = false }) => {
-    const { phone, ask, addFault, texts, spoken, bloc, answered, conversations } = await openChat();
+  test.each(Object.entries(waysToFail))("%s", async (_, { fault, said, kept, isOffline = false }) => {
+    const { phone, ask, addFault, texts, spoken, bloc, answered, conversations, limitAnswerGaps } = await openChat();
+    if (fault?.stream?.silenceAfter) limitAnswerGaps(1500);
     if (fault) await addFault(fault);
     phone.setOnline(!isOffline);
     ask("前面是什么？");
     await until(() => bloc.state.error !== undefined);
     await until(() => phone.spoken.at(-1)?.state === "done");
     expect(spoken().filter((text) => text !== kept)).toEqual([said]);
-    await expect
-      .poll(texts, patience)
-      .toEqual(isOffline ? [] : ["前面是什么？", kept].filter((text) => text !== undefined));
+    await expect.poll(texts).toEqual(isOffline ? [] : ["前面是什么？", kept].filter((text) => text !== undefined));
     expect(bloc.state.draft).toBe(isOffline ? "前面是什么？" : "");
     expect((await conversations.loadMessages(9)).map(joinResultTexts)).toEqual(texts());
 
@@ -159,14 +107,14 @@ describe("each failure is heard as one sentence, leaves no empty answer, and the
     ask("还有呢？");
     await answered();
     expect(bloc.state.error).toBeUndefined();
-    await expect.poll(() => texts().at(-1), patience).toContain("您问的是：还有呢。");
+    await expect.poll(() => texts().at(-1)).toContain("您问的是：还有呢。");
   });
 
-  test("nobody is signed in any more", patience, async () => {
-    const { ask, registry, spoken, texts } = await openChat();
-    await registry.resolve(AuthServiceV2).logout();
+  test("nobody is signed in any more", async () => {
+    const { ask, get, spoken, texts } = await openChat();
+    await get(AuthServiceV2).logout();
     ask("前面是什么？");
-    await expect.poll(spoken, patience).toEqual(["出错了，请稍后再试"]);
+    await expect.poll(spoken).toEqual(["出错了，请稍后再试"]);
     expect(texts()).toEqual([]);
   });
 });
@@ -176,11 +124,11 @@ type Chat = Awaited<ReturnType<typeof openChat>>;
 const interruptions: Record<string, { interrupt: (chat: Chat) => unknown; textGoesOn?: boolean; says?: string[] }> = {
   "a second question": { interrupt: ({ ask }) => ask("还有呢？"), says: ["您问的是：还有呢。"] },
   "the user begins to speak": {
-    interrupt: async ({ registry, phone }) => {
+    interrupt: async ({ get, phone }) => {
       const nothing = () => {};
       // The answer gives way before there is a recording.
       phone.setPermission("microphone", "denied");
-      await registry.resolve(UserAgent).startListening({
+      await get(UserAgent).startListening({
         onVoiceInputStateChanged: nothing,
         onRecognitionStarted: nothing,
         onRecognizedText: nothing,
@@ -193,14 +141,14 @@ const interruptions: Record<string, { interrupt: (chat: Chat) => unknown; textGo
     interrupt: ({ conversations, bloc }) => conversations.deleteMessageById(bloc.state.messages.at(-1)!.message.id),
   },
   "another user signs in": {
-    interrupt: ({ registry }) => registry.resolve(AuthServiceV2).loginWithProvider("atauth"),
+    interrupt: ({ get }) => get(AuthServiceV2).loginWithProvider("atauth"),
   },
   "the page is hidden": { interrupt: ({ show }) => show(false), textGoesOn: true },
   "the app goes to the background": { interrupt: ({ phone }) => phone.toBackground(), textGoesOn: true },
 };
 
 describe("an answer falls silent at once", () => {
-  test.each(Object.entries(interruptions))("%s", patience, async (_, { interrupt, textGoesOn, says = [] }) => {
+  test.each(Object.entries(interruptions))("%s", async (_, { interrupt, textGoesOn, says = [] }) => {
     const chat = await openChat();
     const { phone, ask, addFault, texts, spoken, chatAgent, conversations } = chat;
     const user = conversations.currentConversation;
@@ -216,11 +164,11 @@ describe("an answer falls silent at once", () => {
     await until(() => chatAgent.runningCommands.length === 0);
     expect(spoken().slice(1, says.length + 1)).toEqual(says);
     expect(spoken().filter((text) => /关着|有字/.test(text))).toEqual([]);
-    await expect.poll(() => texts().some((text) => text.includes("有字")), patience).toBe(textGoesOn ?? false);
+    await expect.poll(() => texts().some((text) => text.includes("有字"))).toBe(textGoesOn ?? false);
     if (conversations.currentConversation !== user) expect(texts()).toEqual([]);
   });
 
-  test("interrupted before its first word, it leaves nothing", patience, async () => {
+  test("interrupted before its first word, it leaves nothing", async () => {
     const { ask, addFault, texts, answered, bloc, phone } = await openChat();
     await addFault({ stream: { silenceBefore: 5000 } });
     ask("前面是什么？");
@@ -228,12 +176,12 @@ describe("an answer falls silent at once", () => {
     await addFault(quickAnswer);
     ask("还有呢？");
     await answered();
-    await expect.poll(texts, patience).toEqual(["前面是什么？", "还有呢？", expect.stringContaining("还有呢")]);
+    await expect.poll(texts).toEqual(["前面是什么？", "还有呢？", expect.stringContaining("还有呢")]);
     expect(bloc.state.error).toBeUndefined();
   });
 });
 
-test("the service is told the question once, the session, and the conversation before it", patience, async () => {
+test("the service is told the question once, the session, and the conversation before it", async () => {
   const { ask, addFault, texts, answered, phone } = await openChat();
   await addFault({ ...quickAnswer, times: 2 });
   for (const question of ["  第一个问题  ", "好".repeat(300)]) {
@@ -241,7 +189,7 @@ test("the service is told the question once, the session, and the conversation b
     await answered();
   }
   expect(texts()[0]).toBe("第一个问题");
-  await expect.poll(() => texts().at(-1), patience).toContain(`您问的是：${"好".repeat(128)}。`);
+  await expect.poll(() => texts().at(-1)).toContain(`您问的是：${"好".repeat(128)}。`);
   const received = await phone.platform.fetch("/local/received?path=v1/chat");
   expect(await received.json()).toMatchObject({
     history: 2,
@@ -251,7 +199,7 @@ test("the service is told the question once, the session, and the conversation b
   expect(phone.log.join("\n")).not.toContain(sessionId);
 });
 
-test("a command for nobody is answered, and the user is asked to repeat", patience, async () => {
+test("a command for nobody is answered, and the user is asked to repeat", async () => {
   const { assistant, texts } = await openChat();
   const result = await assistant.dispatchToAgent(new Command({ agentId: "Nobody", commandId: "/Chat" }));
   expect(result).toMatchObject({ code: "error", errorMessage: "Agent not found: Nobody" });

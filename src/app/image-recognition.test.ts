@@ -1,43 +1,25 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { AppReviewService } from "../account/updates/app-review-service.ts";
-import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { LookoutAgent } from "../vision/lookout/lookout-agent.ts";
-import { setPrintHook } from "../core/print.ts";
-import { ServiceRegistry } from "../core/service-registry.ts";
-import { createTestPhone } from "../platform/simulated/test-phone.ts";
 import { SoundPlayer } from "../speech/sounds/sound-player.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { CameraService } from "../vision/camera/camera-service.ts";
 import { ImageRecognitionBloc } from "../vision/recognition/image/image-recognition-bloc.ts";
 import type { ImageRecognitionState, RecordingIntent } from "../vision/recognition/image/image-recognition-state.ts";
-import { startApp } from "./start/start-app.ts";
+import { startTestApp, until } from "./start-test-app.ts";
 
-/** This machine may be busy with other tests: what matters here is that it comes, not when. */
-const patience = { timeout: 30_000 };
-const until = (isSo: () => boolean | undefined) => vi.waitUntil(isSo, { ...patience, interval: 10 });
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** The photo page without its screen, in an app that holds everything else. */
 async function openPhotoPage() {
-  const phone = await createTestPhone({ user: "ming" });
-  phone.speechSpeed = 20;
+  const app = await startTestApp();
+  const { phone, get } = app;
   phone.setPermission("camera", "granted");
   phone.setMicrophoneSound("speech");
-  const registry = new ServiceRegistry();
-  await startApp({
-    platform: phone.platform,
-    registry,
-    printHook: (line) => void phone.log.push(line),
-    runApp: () => {},
-    runErrorPage: (error) => {
-      throw error;
-    },
-  });
-  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 1500 });
-  const camera = registry.resolve(CameraService);
-  const pages = registry.resolve(PageStack);
+  const camera = get(CameraService);
+  const pages = get(PageStack);
   const locks = new Set<string>();
   const tab = {
     attach: () => () => {},
@@ -49,25 +31,23 @@ async function openPhotoPage() {
   const bloc = new ImageRecognitionBloc(
     {
       camera,
-      lookout: registry.resolve(LookoutAgent),
-      assistant: registry.resolve(Assistant),
-      sounds: registry.resolve(SoundPlayer),
-      vibration: registry.resolve(VibrateService),
-      usage: registry.resolve(AppReviewService),
+      lookout: get(LookoutAgent),
+      assistant: get(Assistant),
+      sounds: get(SoundPlayer),
+      vibration: get(VibrateService),
+      usage: get(AppReviewService),
     },
     { tab, pages, announcer: { announce: (text) => void announced.push(text) }, platform: phone.platform },
   );
   bloc.open();
   return {
-    phone,
+    ...app,
     camera,
     bloc,
     locks,
     announced,
     reached: (type: ImageRecognitionState["type"]) => until(() => bloc.state.type === type),
-    spoken: () => phone.spoken.map(({ text }) => text),
-    addFault: (stream: object) =>
-      phone.platform.fetch("/local/faults", { method: "POST", body: JSON.stringify({ path: "v1/image", stream }) }),
+    addFault: (stream: object) => app.addFault("v1/image", { stream }),
     tap: () => bloc.add({ type: "CaptureRequested" }),
     hold: async (intent: RecordingIntent) => {
       const { length } = phone.vibrations;
@@ -91,17 +71,17 @@ type PhotoPage = Awaited<ReturnType<typeof openPhotoPage>>;
 let page: PhotoPage;
 beforeAll(async () => {
   page = await openPhotoPage();
-}, patience.timeout);
+});
 afterAll(() => {
   page.bloc.close();
   page.camera.dispose();
-  setPrintHook(undefined);
 });
 
 /** Each test finds the page as the one before has left it. */
 beforeEach(async () => {
-  const { phone, camera, bloc } = page;
+  const { phone, camera, bloc, limitAnswerGaps } = page;
   phone.setOnline(true);
+  limitAnswerGaps(10_000);
   phone.toForeground();
   phone.setPermission("microphone", "granted");
   await phone.setSpeechText("上面写着什么");
@@ -109,11 +89,11 @@ beforeEach(async () => {
     .poll(async () => {
       await (camera.isPaused ? camera.resumeCamera() : camera.initializeCamera()).catch(() => {});
       return camera.isCameraReady;
-    }, patience)
+    })
     .toBe(true);
   bloc.add({ type: "ImagePageVisibilityChanged", isVisible: true });
   phone.spoken.length = phone.sounds.length = 0;
-}, patience.timeout);
+});
 
 const noNetwork = "没有网络连接，请检查网络设置";
 const noAnswer = "网络响应超时，请稍后再试";
@@ -142,8 +122,9 @@ const failures: Record<string, { go: (page: PhotoPage) => unknown; says: string;
     heard: "前面是一扇门。",
   },
   "the answer falls silent": {
-    go: async ({ addFault, tap }) => {
-      await addFault({ pieces: ["前面是一扇门。", "门"], silenceAfter: { piece: 1, ms: 2000 } });
+    go: async ({ addFault, tap, limitAnswerGaps }) => {
+      limitAnswerGaps(1500);
+      await addFault({ pieces: ["前面是一扇门。", "门"], silenceAfter: { piece: 1, ms: 5000 } });
       tap();
     },
     says: noAnswer,
@@ -197,10 +178,9 @@ const failures: Record<string, { go: (page: PhotoPage) => unknown; says: string;
 
 test.each(Object.entries(failures))(
   "%s: one sentence says so, and the page is free again",
-  patience,
   async (_, { go, says, heard }) => {
     await go(page);
-    await until(() => page.spoken().includes(says));
+    await expect.poll(page.spoken).toContain(says);
     await page.isOver();
     await wait(300);
     expect(page.spoken().filter((text) => text !== heard)).toEqual([says]);
@@ -236,7 +216,7 @@ const waysOut = Object.entries(leavings).flatMap(([how, leaving]) =>
   Object.entries(stages).map(([stage, begin]) => ({ name: `${how} while ${stage}`, begin, ...leaving })),
 );
 
-test.each(waysOut)("$name: silence until the user is back", patience, async ({ begin, leave, saidOnReturn }) => {
+test.each(waysOut)("$name: silence until the user is back", async ({ begin, leave, saidOnReturn }) => {
   const { bloc, locks, phone, spoken } = page;
   await begin(page);
   expect(locks.size).toBe(1);
@@ -253,7 +233,7 @@ test.each(waysOut)("$name: silence until the user is back", patience, async ({ b
   expect(spoken()).toEqual(saidOnReturn);
 });
 
-test("whoever takes the next photo hears nothing more of the one before", patience, async () => {
+test("whoever takes the next photo hears nothing more of the one before", async () => {
   const { phone, tap, reached, isOver, addFault } = page;
   phone.speechSpeed = 0.1;
   await addFault({ pieces: ["一扇蓝色的门，", "关着。"] });
@@ -268,7 +248,7 @@ test("whoever takes the next photo hears nothing more of the one before", patien
   await isOver();
 });
 
-test("a photo can be asked about, and sliding away takes a question back", patience, async () => {
+test("a photo can be asked about, and sliding away takes a question back", async () => {
   const { phone, bloc, tap, hold, letGo, isOver, reached, announced, spoken } = page;
   tap();
   await reached("ImageRecognitionDescribing");

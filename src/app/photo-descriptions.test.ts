@@ -1,6 +1,5 @@
-import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
 import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
-import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { Command } from "../agents/commands/command.ts";
 import { LookoutAgent } from "../vision/lookout/lookout-agent.ts";
@@ -8,35 +7,15 @@ import { UserAgent } from "../agents/speaking/user-agent.ts";
 import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import { joinResultTexts } from "../conversations/messages/chat-message.ts";
 import { toHdImagePath, toThumbnailImagePath } from "../conversations/messages/image-file-variants.ts";
-import { setPrintHook } from "../core/print.ts";
-import { ServiceRegistry } from "../core/service-registry.ts";
-import { createTestPhone } from "../platform/simulated/test-phone.ts";
 import { CameraService } from "../vision/camera/camera-service.ts";
-import { startApp } from "./start/start-app.ts";
-
-afterEach(() => void setPrintHook(undefined));
-
-/** This machine may be busy with other tests: what matters here is that it comes, not when. */
-const patience = { timeout: 30_000 };
-const until = (isSo: () => boolean | undefined) => vi.waitUntil(isSo, { ...patience, interval: 5 });
+import { startTestApp, until } from "./start-test-app.ts";
 
 /** The whole app behind a page that takes photos, on a phone whose user is signed in. */
 async function openCameraPage() {
-  const phone = await createTestPhone({ user: "ming" });
-  phone.speechSpeed = 20;
-  const registry = new ServiceRegistry();
-  await startApp({
-    platform: phone.platform,
-    registry,
-    printHook: (line) => phone.log.push(line),
-    runApp: () => {},
-    runErrorPage: (error) => {
-      throw error;
-    },
-  });
-  Object.assign(registry.resolve(StreamedAnswers), { gapLimit: 1500 });
-  const [assistant, agent] = [registry.resolve(Assistant), registry.resolve(LookoutAgent)];
-  const [camera, conversations] = [registry.resolve(CameraService), registry.resolve(ConversationManagerV2)];
+  const app = await startTestApp();
+  const { get } = app;
+  const [assistant, agent] = [get(Assistant), get(LookoutAgent)];
+  const [camera, conversations] = [get(CameraService), get(ConversationManagerV2)];
   await camera.initializeCamera();
   /** What the page is told. */
   const told: string[] = [];
@@ -59,8 +38,7 @@ async function openCameraPage() {
     return { command, result, task: result.tasks[0]! };
   };
   return {
-    phone,
-    registry,
+    ...app,
     agent,
     conversations,
     told,
@@ -71,16 +49,14 @@ async function openCameraPage() {
     },
     ask: (q: string, taskId: string) => send("/More", { q, scene: "default_test" }, taskId),
     texts: async () => (await conversations.loadMessages(20)).map(joinResultTexts),
-    spoken: () => phone.spoken.map(({ text }) => text),
-    addFault: (fault: object) =>
-      phone.platform.fetch("/local/faults", { method: "POST", body: JSON.stringify({ path: "v1/image", ...fault }) }),
+    addFault: (fault: object) => app.addFault("v1/image", fault),
   };
 }
 
 const atOnce = { stream: { pieces: ["一扇蓝色的门，", "关着。"], pause: 0 } };
 const slowly = { stream: { pieces: ["一扇蓝色的门，", ...Array<string>(60).fill("门上有很多字，")], pause: 150 } };
 
-test("the photo is described and filed, and a question is answered about the same photo", patience, async () => {
+test("the photo is described and filed, and a question is answered about the same photo", async () => {
   const { phone, look, ask, told, texts, conversations, takePhoto } = await openCameraPage();
   const { files } = phone.platform;
   const image = await takePhoto();
@@ -126,7 +102,8 @@ type Failure = { fault?: object; prepare?: (page: Page) => void; photo?: string;
 const failures: Record<string, Failure> = {
   "no network": { prepare: ({ phone }) => phone.setOnline(false), told: [offline], kept: [""] },
   "silence in the middle": {
-    fault: { stream: { pieces: ["一扇", "门"], silenceAfter: { piece: 1, ms: 2000 } } },
+    fault: { stream: { pieces: ["一扇", "门"], silenceAfter: { piece: 1, ms: 5000 } } },
+    prepare: ({ limitAnswerGaps }) => limitAnswerGaps(1500),
     told: ["reply", "end", "STREAM_INTERVAL_TIMEOUT 网络响应超时，请稍后再试"],
     kept: ["", "一扇"],
   },
@@ -144,53 +121,45 @@ const failures: Record<string, Failure> = {
 };
 
 describe("each failure is told once, leaves no empty answer, and ends a photo that nothing was said about", () => {
-  test.each(Object.entries(failures))(
-    "%s",
-    patience,
-    async (_, { fault, prepare, photo, told: expected, kept = [] }) => {
-      const page = await openCameraPage();
-      const { look, agent, told, texts, takePhoto } = page;
-      const image = photo ?? (await takePhoto());
-      if (fault) await page.addFault(fault);
-      prepare?.(page);
-      const { task, result } = await look({ image: image || undefined });
-      await until(() => result.code === "error");
-      const isOver = kept.length < 2;
-      await expect
-        .poll(() => told.filter((one) => one !== "read"), patience)
-        .toEqual(isOver ? [...expected, "task error"] : expected);
-      expect(agent.tasks.has(task.id)).toBe(!isOver);
-      expect(await texts()).toEqual(kept);
-    },
-  );
+  test.each(Object.entries(failures))("%s", async (_, { fault, prepare, photo, told: expected, kept = [] }) => {
+    const page = await openCameraPage();
+    const { look, agent, told, texts, takePhoto } = page;
+    const image = photo ?? (await takePhoto());
+    if (fault) await page.addFault(fault);
+    prepare?.(page);
+    const { task, result } = await look({ image: image || undefined });
+    await until(() => result.code === "error");
+    const isOver = kept.length < 2;
+    await expect
+      .poll(() => told.filter((one) => one !== "read"))
+      .toEqual(isOver ? [...expected, "task error"] : expected);
+    expect(agent.tasks.has(task.id)).toBe(!isOver);
+    expect(await texts()).toEqual(kept);
+  });
 });
 
-test(
-  "who waits hears that the answer still comes, until it does, or until they silence the app",
-  patience,
-  async () => {
-    const { agent, look, ask, addFault, spoken, told, registry } = await openCameraPage();
-    Object.assign(agent, { patienceInterval: 400 });
-    await addFault({ stream: { silenceBefore: 1000, pieces: ["一扇门。"] } });
-    const { task } = await look();
-    await until(() => told.includes("read"));
-    expect(spoken().slice(-3)).toEqual(["请稍等", "请稍等", "一扇门。"]);
-    const heard = spoken().length;
+test("who waits hears that the answer still comes, until it does, or until they silence the app", async () => {
+  const { agent, look, ask, addFault, spoken, told, get } = await openCameraPage();
+  Object.assign(agent, { patienceInterval: 400 });
+  await addFault({ stream: { silenceBefore: 1000, pieces: ["一扇门。"] } });
+  const { task } = await look();
+  await until(() => told.includes("read"));
+  expect(spoken().slice(-3)).toEqual(["请稍等", "请稍等", "一扇门。"]);
+  const heard = spoken().length;
 
-    await addFault({ stream: { silenceBefore: 2000, pieces: ["写着出口。"] } });
-    await ask("上面写着什么", task.id);
-    await until(() => spoken().length > heard);
-    await registry.resolve(UserAgent).stopAllSpeech();
-    await until(() => told.filter((one) => one === "end").length === 2);
-    expect(spoken()).toHaveLength(heard + 1);
-  },
-);
+  await addFault({ stream: { silenceBefore: 2000, pieces: ["写着出口。"] } });
+  await ask("上面写着什么", task.id);
+  await until(() => spoken().length > heard);
+  await get(UserAgent).stopAllSpeech();
+  await until(() => told.filter((one) => one === "end").length === 2);
+  expect(spoken()).toHaveLength(heard + 1);
+});
 
 /** Everything that ends an answer while it comes. `lives` tells whether there can still be questions about the photo. */
 const interruptions: Record<string, { interrupt: (page: Page) => unknown; lives: boolean }> = {
   "the user begins to speak": {
-    interrupt: async ({ registry }) => {
-      const userAgent = registry.resolve(UserAgent);
+    interrupt: async ({ get }) => {
+      const userAgent = get(UserAgent);
       const nothing = () => {};
       await userAgent.startListening({
         onVoiceInputStateChanged: nothing,
@@ -210,13 +179,13 @@ const interruptions: Record<string, { interrupt: (page: Page) => unknown; lives:
     lives: true,
   },
   "another user signs in": {
-    interrupt: ({ registry }) => registry.resolve(AuthServiceV2).loginWithProvider("atauth"),
+    interrupt: ({ get }) => get(AuthServiceV2).loginWithProvider("atauth"),
     lives: false,
   },
 };
 
 describe("an interrupted answer falls silent at once, and its end is no failure", () => {
-  test.each(Object.entries(interruptions))("%s", patience, async (_, { interrupt, lives }) => {
+  test.each(Object.entries(interruptions))("%s", async (_, { interrupt, lives }) => {
     const page = await openCameraPage();
     const { phone, look, ask, addFault, agent, spoken, told } = page;
     phone.speechSpeed = 0.1;
@@ -236,7 +205,7 @@ describe("an interrupted answer falls silent at once, and its end is no failure"
     await until(() => spoken().some((text) => text.includes("竖的照片")));
   });
 
-  test("in the background before the first word: nothing is heard any more", patience, async () => {
+  test("in the background before the first word: nothing is heard any more", async () => {
     const { phone, agent, look, addFault, told, texts } = await openCameraPage();
     Object.assign(agent, { patienceInterval: 300 });
     await addFault({ stream: { silenceBefore: 2000 } });
@@ -251,7 +220,7 @@ describe("an interrupted answer falls silent at once, and its end is no failure"
     expect(await texts()).toEqual([""]);
   });
 
-  test("the next photo, wherever the one before has got to", patience, async () => {
+  test("the next photo, wherever the one before has got to", async () => {
     const { phone, look, addFault, told, texts, agent, takePhoto, conversations } = await openCameraPage();
     const photos = [await takePhoto(), await takePhoto(), await takePhoto()];
     await addFault({ stream: { pieces: ["这是旧的照片，", ...Array<string>(60).fill("还在说，")], pause: 150 } });
@@ -274,11 +243,11 @@ describe("an interrupted answer falls silent at once, and its end is no failure"
     );
     const { files } = phone.platform;
     const filed = () => files.list("/documents/users").filter((path) => path.includes("/image/lookout/"));
-    await expect.poll(() => filed().length, patience).toBe(shown.length * 3);
+    await expect.poll(() => filed().length).toBe(shown.length * 3);
   });
 });
 
-test("exploring, the agent takes the photo itself, and the first question stands before it", patience, async () => {
+test("exploring, the agent takes the photo itself, and the first question stands before it", async () => {
   const { look, told, texts, ask } = await openCameraPage();
   const { task } = await look({ q: "门在哪里", image: undefined, scene: "manual_explore" });
   await until(() => told.includes("read"));

@@ -1,9 +1,4 @@
 import { beforeAll, describe, expect, test, vi } from "vitest";
-import { ConfigManager } from "../core/configuration/config-manager.ts";
-import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
-import { SystemEventManager } from "../core/events/system-event-manager.ts";
-import { ServiceRegistry } from "../core/service-registry.ts";
-import { TranslationService } from "../core/language/translation-service.ts";
 import twoSentences from "../platform/simulated/recordings/two-sentences.wav?url";
 import type { SimulatedPhone } from "../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../platform/simulated/test-phone.ts";
@@ -12,8 +7,8 @@ import { VadDetectors } from "../speech/input/voice-activity/vad-detectors.ts";
 import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
 import { pressConfig, type VoiceInputListener } from "../speech/input/voice-input.ts";
 import type { VoiceInteractionService } from "../navigation/voice-button/voice-interaction-service.ts";
-import { setupProductionRegistry } from "./production-registry.ts";
 import { createVoiceInteraction } from "./register-listening.ts";
+import { startTestApp, until } from "./start-test-app.ts";
 
 const sampleRate = 16_000;
 let bothSentences: Float32Array;
@@ -24,36 +19,23 @@ beforeAll(async () => {
   // Loaded once before all tests ask for it together.
   const { files, assets } = (await createTestPhone()).platform;
   await new VadDetectors(files, assets).warmUpVadDetector();
-}, 60_000);
+});
 
 async function startListeningApp() {
-  const phone = await createTestPhone({ user: "ming" });
-  phone.speechSpeed = 20;
-  const registry = new ServiceRegistry();
-  await setupProductionRegistry(registry, phone.platform);
-  await registry.resolve(ConfigManager).initialize();
-  await registry.resolve(TranslationService).reload();
-  registry.resolve(AppEventBusService).initialise();
-  registry.resolve(SystemEventManager).initialise();
+  const app = await startTestApp();
   // Getting ready asks for nothing.
-  expect(await phone.platform.permissions.status("microphone")).toBe("denied");
-  return { phone, registry, controller: registry.resolve(VoiceInputController) };
+  expect(await app.phone.platform.permissions.status("microphone")).toBe("denied");
+  return { ...app, controller: app.get(VoiceInputController) };
 }
 
 const recordingsOf = ({ platform: { files } }: SimulatedPhone) =>
   files.list(files.temporaryDirectory).filter((path) => /\.(pcm|aac)$/.test(path));
 
-const post = (phone: SimulatedPhone, path: string, body: object) =>
-  phone.platform.fetch(path, { method: "POST", body: JSON.stringify(body) });
-
-/** This machine may be busy with other tests: what matters here is that it ends, not when. */
-const patience = { timeout: 90_000 };
-const until = (isSo: () => boolean) => vi.waitUntil(isSo, patience);
-
-type Way = (service: VoiceInteractionService, phone: SimulatedPhone) => Promise<unknown>;
+type TestApp = Awaited<ReturnType<typeof startTestApp>>;
+type Way = (service: VoiceInteractionService, phone: SimulatedPhone, addFault: TestApp["addFault"]) => Promise<unknown>;
 const speechPath = "v2/asrservice/recognize";
 /** Speaks on for half a minute. */
-const speaks: Way = async (service, phone) => {
+const speaks = async (service: VoiceInteractionService, phone: SimulatedPhone) => {
   const words = bothSentences.subarray(0.9 * sampleRate, 2.4 * sampleRate);
   phone.setMicrophoneSound(Float32Array.from({ length: 30 * sampleRate }, (_, at) => words[at % words.length]!));
   // A look at the state may come too late on a busy machine: whatever was told counts.
@@ -86,8 +68,8 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
     },
   },
   "an error of the service": {
-    way: async (service, phone) => {
-      await post(phone, "/local/faults", { path: speechPath, status: 500 });
+    way: async (service, _, addFault) => {
+      await addFault(speechPath, { status: 500 });
       await service.startVoiceInteraction();
     },
     said: "语音识别失败，请重试",
@@ -106,16 +88,16 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
     },
   },
   "the page closed while recognising": {
-    way: async (service, phone) => {
-      await post(phone, "/local/faults", { path: speechPath, delay: 3000 });
+    way: async (service, _, addFault) => {
+      await addFault(speechPath, { delay: 3000 });
       await service.startVoiceInteraction();
       await until(() => service.state === "recognizing");
       await service.dispose();
     },
   },
   "a held button let go at once while the last question is still recognised": {
-    way: async (service, phone) => {
-      await post(phone, "/local/faults", { path: speechPath, delay: 3000 });
+    way: async (service, _, addFault) => {
+      await addFault(speechPath, { delay: 3000 });
       await service.startVoiceInteraction(pressConfig);
       await new Promise((resolve) => setTimeout(resolve, 500));
       void service.stopVoiceInteraction();
@@ -149,16 +131,16 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
 };
 
 describe.concurrent("after every way out the microphone is off and no recording is left", () => {
-  test.each(Object.entries(waysOut))("%s", patience, async (_, { way, said }) => {
-    const { phone, registry } = await startListeningApp();
+  test.each(Object.entries(waysOut))("%s", async (_, { way, said }) => {
+    const { phone, registry, addFault } = await startListeningApp();
     phone.setMicrophoneSound(bothSentences.subarray(0, 2.6 * sampleRate));
     await phone.setSpeechText("这是什么");
     const service = createVoiceInteraction(registry);
-    await way(service, phone);
+    await way(service, phone, addFault);
     await until(() => service.state === "idle");
     expect(phone.isMicrophoneOn).toBe(false);
     await until(() => recordingsOf(phone).length === 0);
-    if (said) await vi.waitFor(() => expect(phone.spoken.at(-1)?.text).toContain(said), patience);
+    if (said) await until(() => phone.spoken.at(-1)?.text.includes(said));
     else expect(phone.spoken).toEqual([]);
   });
 });
@@ -178,15 +160,15 @@ function listenerWithNotes() {
 }
 
 describe.concurrent("voice input", () => {
-  test("utterances come in spoken order, also the one still being spoken at the stop", patience, async () => {
-    const { phone, registry, controller } = await startListeningApp();
+  test("utterances come in spoken order, also the one still being spoken at the stop", async () => {
+    const { phone, get, addFault, controller } = await startListeningApp();
     phone.setMicrophoneSound("desk");
     await phone.setSpeechText("第一句", "第二句");
     const lengths: number[] = [];
-    registry.resolve(RecordingManager).vadEvents((event) => {
+    get(RecordingManager).vadEvents((event) => {
       if (event.type === "speechEnd") lengths.push(event.duration / 1000);
     });
-    await post(phone, "/local/faults", { path: "v1/asrservice/recognize", delay: 2000 });
+    await addFault("v1/asrservice/recognize", { delay: 2000 });
     const { heard, listener } = listenerWithNotes();
     await controller.startListening(listener, { mode: "vad", timeout: 3, afterSpeech: 3000, echoCancel: true });
     await until(() => heard.filter((note) => note === "check").length === 2);
@@ -201,7 +183,7 @@ describe.concurrent("voice input", () => {
     expect(recordingsOf(phone)).toEqual([]);
   });
 
-  test("a held button's recording is recognised; a new start discards the running one", patience, async () => {
+  test("a held button's recording is recognised; a new start discards the running one", async () => {
     const { phone, controller } = await startListeningApp();
     phone.setMicrophoneSound(bothSentences.subarray(sampleRate));
     await phone.setSpeechText("去人民广场");
@@ -216,11 +198,11 @@ describe.concurrent("voice input", () => {
     expect(recordingsOf(phone)).toEqual([]);
   });
 
-  test("a stop withdraws a start that still waits for the last answer", patience, async () => {
-    const { phone, controller } = await startListeningApp();
+  test("a stop withdraws a start that still waits for the last answer", async () => {
+    const { phone, controller, addFault } = await startListeningApp();
     phone.setMicrophoneSound(bothSentences.subarray(sampleRate));
     await phone.setSpeechText("去人民广场");
-    await post(phone, "/local/faults", { path: "v1/asrservice/recognize", delay: 1000 });
+    await addFault("v1/asrservice/recognize", { delay: 1000 });
     const first = listenerWithNotes();
     const second = listenerWithNotes();
     await controller.startListening(first.listener);
@@ -232,7 +214,7 @@ describe.concurrent("voice input", () => {
     expect([second.heard, phone.isMicrophoneOn]).toEqual([["discarded"], false]);
   });
 
-  test("a failing start goes to the listener, and the next one works", patience, async () => {
+  test("a failing start goes to the listener, and the next one works", async () => {
     const { phone, controller } = await startListeningApp();
     phone.setMicrophoneSound("silence");
     const { heard, listener } = listenerWithNotes();

@@ -1,4 +1,3 @@
-import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { pageRoute } from "../../core/page-route.ts";
@@ -6,12 +5,10 @@ import { setPrintHook } from "../../core/print.ts";
 import { settings } from "../../core/settings.ts";
 import type { PhoneOptions } from "../../platform/simulated/phone-options.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { LiveAnnouncer } from "../../ui/live-announcer.ts";
 import { NetworkErrorPage } from "../../ui/network/network-error-page.tsx";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
-import { UiServicesProvider, type PageProps } from "../../ui/pages/page-context.ts";
-import { PageStackView } from "../../ui/pages/page-stack-view.tsx";
-import { RouteEventManager } from "../../ui/pages/route-event-manager.ts";
+import type { PageProps } from "../../ui/pages/page-context.ts";
+import { showPages } from "../../ui/pages/show-pages.tsx";
 import { AgreementSigningScreen } from "../agreements/agreement-signing-screen.tsx";
 import { AgreementsService } from "../agreements/agreements-service.ts";
 import { startLogin } from "../login/login-fixture.ts";
@@ -27,12 +24,7 @@ import { ServiceProbe } from "./service-probe.ts";
 
 const settingsRoute = pageRoute("/settings");
 
-let root: Root | undefined;
-afterEach(() => {
-  root?.unmount();
-  document.body.replaceChildren();
-  setPrintHook(undefined);
-});
+afterEach(() => void setPrintHook(undefined));
 
 async function startApp(options: Partial<PhoneOptions> = {}) {
   const phone = await createTestPhone(options);
@@ -61,13 +53,7 @@ async function startApp(options: Partial<PhoneOptions> = {}) {
       <SmsLoginScreen {...props} provider={sms} preferences={preferences} />
     ),
   };
-  const ui = { pages, routeEvents: new RouteEventManager(), announcer: new LiveAnnouncer(), platform };
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-  root.render(
-    <UiServicesProvider value={ui}>
-      <PageStackView table={table} />
-    </UiServicesProvider>,
-  );
+  await showPages(table, { phone, pages });
   return { phone, ...login };
 }
 
@@ -84,7 +70,7 @@ test.each([
   { answer: "privacyNotChecked", ends: "隐私协议", press: "继续", starts: 1 },
 ] as const)("the login SDK says $answer: the user stands on $ends", async ({ answer, ends, press, starts }) => {
   const { phone, pages } = await startApp({ loginSdk: answer });
-  await expect.element(title(ends), { timeout: 6000 }).toBeVisible();
+  await expect.element(title(ends)).toBeVisible();
   await expect.element(button(press)).toBeEnabled();
   const shown = pages.top;
   await new Promise((resolve) => setTimeout(resolve, 1500));
@@ -122,7 +108,7 @@ test("without a network the login waits, and goes on by itself when it is back",
   phone.pressBack();
   await expect.element(page.getByRole("log")).toHaveTextContent("再按一次返回键退出");
   phone.setOnline(true);
-  await expect.element(title("用户服务协议"), { timeout: 4000 }).toHaveFocus();
+  await expect.element(title("用户服务协议")).toHaveFocus();
 });
 
 test("agreements are signed one by one, and a failure leads back to where it happened", async () => {

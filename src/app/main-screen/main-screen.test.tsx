@@ -1,15 +1,9 @@
-import { StrictMode } from "react";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { DomainEvent } from "../../core/events/app-event.ts";
 import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { LiveAnnouncer } from "../../ui/live-announcer.ts";
-import { UiServicesProvider } from "../../ui/pages/page-context.ts";
-import { PageStackView } from "../../ui/pages/page-stack-view.tsx";
-import { PageStack } from "../../ui/pages/page-stack.ts";
-import { RouteEventManager } from "../../ui/pages/route-event-manager.ts";
+import { showPages } from "../../ui/pages/show-pages.tsx";
 import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
 import type { SubPages, Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
@@ -17,12 +11,6 @@ import { albumImageRecognitionRoute } from "../../vision/album/album-image-recog
 import { MainScreen } from "./main-screen.tsx";
 import type { NavigationTabPageProps } from "./tabs/navigation-tab-container.tsx";
 import { createTestServices } from "./test-services.ts";
-
-let root: Root | undefined;
-afterEach(() => {
-  root?.unmount();
-  document.body.replaceChildren();
-});
 
 async function showMainScreen(link: string | null = null) {
   setTranslations({ A00016: "识别", A00017: "对话", A00018: "设置", A00166: "请稍等", A00210: "导航" });
@@ -54,21 +42,11 @@ async function showMainScreen(link: string | null = null) {
       return <Navigation tab={tab} />;
     },
   };
-  const routeEvents = new RouteEventManager();
-  const pages = new PageStack("/main", [routeEvents]);
-  const ui = { pages, routeEvents, announcer: new LiveAnnouncer(), platform: phone.platform };
   const table = {
     "/main": () => <MainScreen services={services} tabPages={tabPages} />,
     [albumImageRecognitionRoute.name]: () => <h1>照片</h1>,
   };
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-  root.render(
-    <StrictMode>
-      <UiServicesProvider value={ui}>
-        <PageStackView table={table} />
-      </UiServicesProvider>
-    </StrictMode>,
-  );
+  const { pages } = await showPages(table, { phone });
   const bar = page.getByRole("navigation", { name: "标签栏" });
   await expect.poll(() => heard).not.toEqual([]);
   return { phone, services, heard, tabs, opened, pages, bar };

@@ -15,7 +15,7 @@ function read(bytes: Uint8Array, chunkSize: number) {
   return { pieces, errors };
 }
 
-test("100,000 pieces arrive whole, wherever they are cut", { timeout: 60_000 }, () => {
+test("100,000 pieces arrive whole, wherever they are cut", () => {
   const pieces = Array.from({ length: 100_000 }, (_, index) => `第${index}步，往前走🚶`);
   const bytes = new TextEncoder().encode(pieces.map((content) => `${event({ content })}\r\n\r\n`).join(""));
   // A prime number moves the cut on through every byte of a line.

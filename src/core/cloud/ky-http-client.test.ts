@@ -138,7 +138,7 @@ test("a recording is sent up to four times, and not without a network", async ()
   expect(phone.log.slice(started).filter((line) => line.startsWith("Request: "))).toHaveLength(1);
 });
 
-test("100,000 pieces stream in, the first long before the last is sent", { timeout: 60_000 }, async () => {
+test("100,000 pieces stream in, the first long before the last is sent", async () => {
   const pieces = Array.from({ length: 100_000 }, (_, index) => `第${index}步`);
   await addFault({ path: "v1/chat", stream: { pieces, pause: 0, silenceAfter: { piece: 1, ms: 500 } } });
   const heard = await ask();

@@ -1,16 +1,10 @@
-import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { setTranslations } from "../../core/language/translations.ts";
-import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { LiveAnnouncer } from "../live-announcer.ts";
-import { UiServicesProvider } from "../pages/page-context.ts";
-import { PageStack } from "../pages/page-stack.ts";
-import { RouteEventManager } from "../pages/route-event-manager.ts";
+import { showPages } from "../pages/show-pages.tsx";
 import { NetworkOverlay } from "./network-overlay.tsx";
 
 test("the page comes back when the user has seen that the network is gone, and stays until it is gone again", async () => {
-  const { platform } = await createTestPhone();
   setTranslations({ A00118: "网络异常", A00119: "知道了" });
   const listeners = new Set<() => void>();
   const network = {
@@ -23,15 +17,15 @@ test("the page comes back when the user has seen that the network is gone, and s
     for (const listener of listeners) listener();
   };
   let vibrations = 0;
-  const pages = new PageStack("/home");
-  const ui = { pages, routeEvents: new RouteEventManager(), announcer: new LiveAnnouncer(), platform };
-  const root = createRoot(document.body.appendChild(document.createElement("div")));
-  root.render(
-    <UiServicesProvider value={ui}>
-      <NetworkOverlay network={network} vibrate={() => vibrations++}>
-        <button>出发</button>
-      </NetworkOverlay>
-    </UiServicesProvider>,
+  const { close } = await showPages(
+    { "/home": () => <button>出发</button> },
+    {
+      frame: (pages) => (
+        <NetworkOverlay network={network} vibrate={() => vibrations++}>
+          {pages}
+        </NetworkOverlay>
+      ),
+    },
   );
   const pageButton = page.getByRole("button", { name: "出发" });
   const overlay = page.getByRole("alertdialog", { name: "网络异常" });
@@ -47,6 +41,6 @@ test("the page comes back when the user has seen that the network is gone, and s
   change(true);
   change(false);
   await expect.element(overlay).toBeVisible();
-  root.unmount();
+  close();
   expect(listeners.size).toBe(0);
 });

@@ -1,25 +1,13 @@
 import { useState } from "react";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { pageRoute } from "../../core/page-route.ts";
 import { setTranslations } from "../../core/language/translations.ts";
-import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { LiveAnnouncer } from "../live-announcer.ts";
-import { UiServicesProvider } from "../pages/page-context.ts";
-import { PageStackView } from "../pages/page-stack-view.tsx";
-import { PageStack } from "../pages/page-stack.ts";
-import { RouteEventManager } from "../pages/route-event-manager.ts";
+import { showPages } from "../pages/show-pages.tsx";
 import { TabShownProvider } from "../tabs/tab-shown.ts";
 import { CameraPermissionGate } from "./camera-permission-gate.tsx";
 
 const questionRoute = pageRoute("/question");
-
-let root: Root | undefined;
-afterEach(() => {
-  root?.unmount();
-  document.body.replaceChildren();
-});
 
 function Home() {
   const [isTabShown, setTabShown] = useState(true);
@@ -34,16 +22,7 @@ function Home() {
 
 test("whoever comes back to a camera that is not allowed hears it, and finds the way to the settings", async () => {
   setTranslations({ A00211: "需要开启{permission}，才能{action}" });
-  const phone = await createTestPhone();
-  const routeEvents = new RouteEventManager();
-  const pages = new PageStack("/home", [routeEvents]);
-  const ui = { pages, routeEvents, announcer: new LiveAnnouncer(), platform: phone.platform };
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-  root.render(
-    <UiServicesProvider value={ui}>
-      <PageStackView table={{ "/home": Home, [questionRoute.name]: () => <h1>权限</h1> }} />
-    </UiServicesProvider>,
-  );
+  const { phone, pages } = await showPages({ "/home": Home, [questionRoute.name]: () => <h1>权限</h1> });
   const announced = () => [...page.getByRole("log").element().children].map(({ textContent }) => textContent);
   const settings = page.getByRole("button", { name: "去设置" });
   const changeTab = () => page.getByRole("button", { name: "换标签" }).click();

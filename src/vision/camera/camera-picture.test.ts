@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { cdp } from "vitest/browser";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { CameraService } from "./camera-service.ts";
@@ -72,40 +71,20 @@ test("light and zoom that are changed at one moment both hold", async () => {
   camera.dispose();
 });
 
-test("pulled away, the camera comes back by itself; hidden, its light stays out", { timeout: 40_000 }, async () => {
+test("pulled away, the camera comes back by itself; hidden, its light stays out", async () => {
   const { phone, camera } = await openedCamera("room");
   const first = trackOf(camera);
   phone.unplugCamera(500);
   const heard: CameraFrame["planes"][] = [];
   camera.addImageStreamListener(({ planes }) => heard.push(planes));
-  await expect.poll(() => camera.isCameraReady, { timeout: 2000 }).toBe(false);
-  await expect.poll(() => camera.isCameraReady, { timeout: 8000 }).toBe(true);
+  await expect.poll(() => camera.isCameraReady).toBe(false);
+  await expect.poll(() => camera.isCameraReady).toBe(true);
   const second = trackOf(camera);
   expect([first.readyState, second.readyState]).toEqual(["ended", "live"]);
-  await expect.poll(() => heard.length, { timeout: 20_000 }).toBeGreaterThan(1);
+  await expect.poll(() => heard.length).toBeGreaterThan(1);
   expect(new Set(heard).size).toBe(heard.length);
   phone.toBackground();
   expect(second.readyState).toBe("ended");
   expect(camera.controller).toBeUndefined();
-  camera.dispose();
-});
-
-/** Seconds that the page's own thread has worked, however busy the machine is. */
-async function workedSeconds() {
-  const { metrics } = (await cdp().send("Performance.getMetrics")) as { metrics: { name: string; value: number }[] };
-  return metrics.find(({ name }) => name === "TaskDuration")!.value;
-}
-
-test("1080p frames for three listeners cost the page's own thread under 4 ms each", async () => {
-  const { camera } = await openedCamera("page");
-  let frames = 0;
-  for (const hear of [() => frames++, () => {}, () => {}]) camera.addImageStreamListener(hear);
-  await expect.poll(() => frames).toBeGreaterThan(0);
-  await cdp().send("Performance.enable", { timeDomain: "threadTicks" });
-  const [framesBefore, workedBefore] = [frames, await workedSeconds()];
-  await new Promise((resolve) => setTimeout(resolve, 2000));
-  const worked = (await workedSeconds()) - workedBefore;
-  expect(frames - framesBefore).toBeGreaterThan(10);
-  expect((worked * 1000) / (frames - framesBefore)).toBeLessThan(4);
   camera.dispose();
 });

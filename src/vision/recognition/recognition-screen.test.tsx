@@ -1,5 +1,4 @@
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { PermissionRequestRecord } from "../../ui/permissions/permission-request-record.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
@@ -12,22 +11,13 @@ import { ShortcutManager } from "../../core/shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
 import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { UiServicesProvider } from "../../ui/pages/page-context.ts";
-import { PageStackView } from "../../ui/pages/page-stack-view.tsx";
-import { PageStack } from "../../ui/pages/page-stack.ts";
-import { RouteEventManager } from "../../ui/pages/route-event-manager.ts";
+import { showPages } from "../../ui/pages/show-pages.tsx";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import type { Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { CameraService } from "../camera/camera-service.ts";
 import { RecognitionScreen } from "./recognition-screen.tsx";
 import type { RecognitionType } from "./recognition-type.ts";
-
-let root: Root | undefined;
-afterEach(() => {
-  root?.unmount();
-  document.body.replaceChildren();
-});
 
 /** The tab with pages that only say what they hear. */
 async function showRecognition(types: readonly RecognitionType[]) {
@@ -79,18 +69,10 @@ async function showRecognition(types: readonly RecognitionType[]) {
     unlock: (source) => void locks.delete(source),
     ready: () => {},
   });
-  const routeEvents = new RouteEventManager();
-  const pages = new PageStack("/main", [routeEvents]);
-  const ui = { pages, routeEvents, announcer: { announce: () => {} }, platform };
   const table = { "/main": () => <RecognitionScreen tab={link} services={services} subPages={subPages} /> };
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-  root.render(
-    <UiServicesProvider value={ui}>
-      <PageStackView table={table} />
-    </UiServicesProvider>,
-  );
+  await showPages(table, { phone });
   link.setVisible(true);
-  await expect.poll(() => camera.isCameraReady, { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => camera.isCameraReady).toBe(true);
   const openRoute = (segment: string, actionId?: string, params = {}) => {
     let answer: string | void = undefined;
     link.whenStanding((tabPage) => (answer = tabPage.openRoute?.(appRouteTarget([segment], actionId, params))));
@@ -155,8 +137,8 @@ test("light and zoom go with the tab and come back with it; a mode without a cam
   link.setVisible(false);
   await expect.poll(() => camera.isCameraReady).toBe(false);
   link.setVisible(true);
-  await expect.poll(() => camera.currentZoom, { timeout: 10_000 }).toBe(2);
-  await expect.poll(() => camera.appliedFlashMode, { timeout: 10_000 }).toBe("torch");
+  await expect.poll(() => camera.currentZoom).toBe(2);
+  await expect.poll(() => camera.appliedFlashMode).toBe("torch");
 
   openRoute("floorDetection");
   await expect.poll(() => camera.isCameraReady).toBe(false);

@@ -1,24 +1,19 @@
-import { createRoot } from "react-dom/client";
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import type { ShakeActionSetting } from "../../../core/configuration/shortcut-config.ts";
 import { PreferenceStore } from "../../../core/preference-store.ts";
 import { setTranslations } from "../../../core/language/translations.ts";
 import { createTestPhone } from "../../../platform/simulated/test-phone.ts";
-import { LiveAnnouncer } from "../../../ui/live-announcer.ts";
-import { UiServicesProvider, type PageProps } from "../../../ui/pages/page-context.ts";
-import { PageStackView } from "../../../ui/pages/page-stack-view.tsx";
-import { PageStack } from "../../../ui/pages/page-stack.ts";
-import { RouteEventManager } from "../../../ui/pages/route-event-manager.ts";
+import type { PageProps } from "../../../ui/pages/page-context.ts";
+import { showPages } from "../../../ui/pages/show-pages.tsx";
 import { ShakeActionPage } from "./shake-action-page.tsx";
 import { shakeActionRoute, volumeKeyActionsRoute, type VolumeKeyActions } from "./shortcut-routes.ts";
 import { VolumeKeyActionsPage } from "./volume-key-actions-page.tsx";
 
-afterEach(() => document.body.replaceChildren());
-
 async function setUp() {
-  const { platform } = await createTestPhone();
+  const phone = await createTestPhone();
+  const { platform } = phone;
   setTranslations(JSON.parse(await platform.assets.text("assets/translations/zh.json")) as Record<string, unknown>);
   const preferences = await platform.openPreferences();
   const config = new ConfigManager(new PreferenceStore(async () => preferences), () => ({
@@ -26,23 +21,16 @@ async function setUp() {
     onAuthState: () => () => {},
   }));
   await config.initialize();
-  const pages = new PageStack("/home");
-  const ui = { pages, routeEvents: new RouteEventManager(), announcer: new LiveAnnouncer(), platform };
-  createRoot(document.body.appendChild(document.createElement("div"))).render(
-    <UiServicesProvider value={ui}>
-      <PageStackView
-        table={{
-          "/home": () => null,
-          [shakeActionRoute.name]: (props: PageProps<{ current: ShakeActionSetting }, ShakeActionSetting>) => (
-            <ShakeActionPage {...props} config={config} />
-          ),
-          [volumeKeyActionsRoute.name]: (props: PageProps<VolumeKeyActions>) => (
-            <VolumeKeyActionsPage {...props} config={config} />
-          ),
-        }}
-      />
-    </UiServicesProvider>,
-  );
+  const table = {
+    "/home": () => null,
+    [shakeActionRoute.name]: (props: PageProps<{ current: ShakeActionSetting }, ShakeActionSetting>) => (
+      <ShakeActionPage {...props} config={config} />
+    ),
+    [volumeKeyActionsRoute.name]: (props: PageProps<VolumeKeyActions>) => (
+      <VolumeKeyActionsPage {...props} config={config} />
+    ),
+  };
+  const { pages } = await showPages(table, { phone });
   const failToStore = () => vi.spyOn(preferences, "set").mockRejectedValueOnce(new Error("full"));
   return { config, pages, failToStore };
 }

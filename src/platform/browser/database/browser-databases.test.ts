@@ -1,10 +1,6 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { DatabasesInUseError, type DatabaseFile } from "../../stores/databases.ts";
 import { BrowserDatabases } from "./browser-databases.ts";
-
-/** A busy machine takes long to start a worker. */
-const timeout = 60_000;
-vi.setConfig({ testTimeout: timeout });
 
 const schema = ["CREATE TABLE notes (text TEXT UNIQUE)", "PRAGMA user_version = 1"];
 const file = (path: string): DatabaseFile => ({ path, schema });
@@ -28,7 +24,7 @@ test("a second tab is told that the first has the databases, and gets them after
   await expect(second.databases.transact(notes, [insert("two")])).rejects.toThrow(DatabasesInUseError);
   expect(await first.read(notes)).toEqual(["one"]);
   first.databases.stop();
-  await expect.poll(() => second.read(notes).catch(String), { timeout }).toEqual(["one"]);
+  await expect.poll(() => second.read(notes).catch(String)).toEqual(["one"]);
 });
 
 test("a transaction that fails leaves nothing behind and spoils none beside it", async () => {

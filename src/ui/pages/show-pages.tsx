@@ -1,0 +1,37 @@
+import { StrictMode, type ReactNode } from "react";
+import { createRoot } from "react-dom/client";
+import { onTestFinished } from "vitest";
+import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
+import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { LiveAnnouncer } from "../live-announcer.ts";
+import { UiServicesProvider, type UiServices } from "./page-context.ts";
+import { PageStackView, type PageTable } from "./page-stack-view.tsx";
+import { PageStack } from "./page-stack.ts";
+import { RouteEventManager } from "./route-event-manager.ts";
+
+type Surroundings = Partial<Pick<UiServices, "pages" | "announcer">> & {
+  readonly phone?: SimulatedPhone;
+  /** What stands around the pages. */
+  readonly frame?: (pages: ReactNode) => ReactNode;
+};
+
+/** Shows a few pages on a test phone until the test ends; the first one stands at once. */
+export async function showPages(table: PageTable, { frame = (pages) => pages, ...given }: Surroundings = {}) {
+  const phone = given.phone ?? (await createTestPhone());
+  const routeEvents = new RouteEventManager();
+  const pages = given.pages ?? new PageStack(Object.keys(table)[0]!, [routeEvents]);
+  const ui = { pages, routeEvents, announcer: given.announcer ?? new LiveAnnouncer(), platform: phone.platform };
+  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  const close = () => root.unmount();
+  onTestFinished(() => {
+    close();
+    // Announcements and notes stand beside the app.
+    document.body.replaceChildren();
+  });
+  root.render(
+    <StrictMode>
+      <UiServicesProvider value={ui}>{frame(<PageStackView table={table} />)}</UiServicesProvider>
+    </StrictMode>,
+  );
+  return { phone, pages, close };
+}
