@@ -2,6 +2,8 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { AppReviewService } from "../account/updates/app-review-service.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { LookoutAgent } from "../vision/lookout/lookout-agent.ts";
+import { AppInFront } from "../core/app-in-front.ts";
+import { ShownPart } from "../core/shown.ts";
 import { SoundPlayer } from "../speech/sounds/sound-player.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
@@ -21,7 +23,9 @@ async function openPhotoPage() {
   const camera = get(CameraService);
   const pages = get(PageStack);
   const locks = new Set<string>();
+  const shown = new ShownPart(get(AppInFront));
   const tab = {
+    shown,
     attach: () => () => {},
     lock: (source: string) => void locks.add(source),
     unlock: (source: string) => void locks.delete(source),

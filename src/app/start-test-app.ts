@@ -3,12 +3,13 @@ import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
 import { ServiceRegistry } from "../core/service-registry.ts";
 import type { PhoneOptions } from "../platform/simulated/phone-options.ts";
 import { createTestPhone } from "../platform/simulated/test-phone.ts";
+import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { startApp } from "./start/start-app.ts";
 
 /** Waits for what has no label to look at. */
 export const until = (isSo: () => boolean | undefined) => vi.waitUntil(isSo, { timeout: 30_000, interval: 5 });
 
-/** The app without its pages, started on a test phone that speaks fast and whose user is signed in. */
+/** The app without its pages but with all its features, started on a test phone that speaks fast and whose user is signed in. */
 export async function startTestApp(options: Partial<PhoneOptions> = {}) {
   const phone = await createTestPhone({ user: "ming", ...options });
   phone.speechSpeed = 20;
@@ -22,7 +23,9 @@ export async function startTestApp(options: Partial<PhoneOptions> = {}) {
       throw error;
     },
   });
-  const get = registry.resolve.bind(registry) as ServiceRegistry["resolve"];
+  const get = registry.resolve;
+  const features = get(FeatureModules);
+  await Promise.all(features.all.map((feature) => features.open(feature)));
   return {
     phone,
     registry,

@@ -4,7 +4,7 @@ import { Listeners } from "../platform/listeners.ts";
 export interface Shown {
   readonly isShown: boolean;
   /** Hears each change. */
-  onChange(listener: (isShown: boolean) => void): () => void;
+  readonly onChange: (listener: (isShown: boolean) => void) => () => void;
 }
 
 /** For what no page and no tab can hide. */

@@ -3,7 +3,6 @@ import type { ShakeActionSetting } from "../../core/configuration/shortcut-confi
 import type { AppRouteTarget } from "../../core/routes/app-route-target.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { MainBloc } from "./main-bloc.ts";
-import { mainRoutes } from "./main-routes.ts";
 import { createTestServices } from "./test-services.ts";
 
 /** One step of a story: what happens, and after the arrow what the state then is. */
@@ -111,7 +110,6 @@ test.each(Object.entries(stories))("%s", async (_, { steps, arrived = [] }) => {
 
 test("a shake does what the user has set, until the main screen goes", async () => {
   const { services, bloc } = await openBloc();
-  for (const route of mainRoutes) services.routeRegistry.register(route);
   const targets: AppRouteTarget[] = [];
   services.routes.setDelegate({ navigateTo: (target) => void targets.push(target) });
   const shakeWith = async (globalShakeAction: ShakeActionSetting) => {

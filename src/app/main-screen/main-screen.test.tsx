@@ -6,10 +6,10 @@ import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { showPages } from "../../ui/pages/show-pages.tsx";
 import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
 import type { SubPages, Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
+import { useShownChange } from "../../ui/behaviours/use-shown.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { albumImageRecognitionRoute } from "../../vision/album/album-image-recognition-route.ts";
 import { MainScreen } from "./main-screen.tsx";
-import type { NavigationTabPageProps } from "./tabs/navigation-tab-container.tsx";
 import { createTestServices } from "./test-services.ts";
 
 async function showMainScreen(link: string | null = null) {
@@ -22,8 +22,8 @@ async function showMainScreen(link: string | null = null) {
   const tabPage = (name: string) =>
     function TestPage({ tab }: TabPageProps) {
       tabs[name] = tab;
+      useShownChange((isVisible) => heard.push(`${name} ${isVisible ? "shown" : "hidden"}`));
       useTabPage(tab, {
-        visibilityChanged: (isVisible) => heard.push(`${name} ${isVisible ? "shown" : "hidden"}`),
         openRoute: ({ segments }) => void heard.push(`${name} opens ${segments.join("/")}`),
         handleIntent: ({ data }: DomainEvent) => {
           heard.push(`${name} does ${String(data["actionId"])}`);
@@ -37,8 +37,8 @@ async function showMainScreen(link: string | null = null) {
     recognition: tabPage("识别"),
     chat: tabPage("对话"),
     settings: tabPage("设置"),
-    navigation: ({ subPages, tab }: NavigationTabPageProps) => {
-      opened.subPages = subPages;
+    navigation: ({ tab }: TabPageProps) => {
+      opened.subPages = tab.subPages!;
       return <Navigation tab={tab} />;
     },
   };
@@ -64,7 +64,7 @@ test("each page learns when it is shown and hidden, and nothing of a hidden one 
   expect(page.getByRole("heading").elements()).toHaveLength(1);
   phone.toBackground();
   phone.toForeground();
-  await expect.poll(() => heard).toEqual(["对话 shown"]);
+  expect(heard).toEqual(["对话 hidden", "对话 shown"]);
 });
 
 test("a link that starts the app reaches its page, and the first tab is never shown", async () => {

@@ -10,6 +10,7 @@ import { ScreenWakelockService } from "../../core/device/screen-wakelock-service
 import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutManager } from "../../core/shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
+import { featureList } from "../feature-list.ts";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 
 /** What the main screen works with, on a test phone whose user is signed in. */
@@ -30,6 +31,7 @@ export async function createTestServices({ platform }: SimulatedPhone) {
   const shortcuts = new ShortcutRegistry();
   const manager = new ShortcutManager(shortcuts);
   const routeRegistry = new AppRouteRegistry();
+  for (const { destinations = [] } of featureList) destinations.forEach((route) => routeRegistry.register(route));
   const routes = new AppRouteService(routeRegistry, platform.channels, auth, speech);
   await routes.init();
   const sharing = new ShareIntentService(platform.sharedMedia);

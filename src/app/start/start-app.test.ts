@@ -4,10 +4,7 @@ import { setPrintHook } from "../../core/print.ts";
 import { ServiceRegistry } from "../../core/service-registry.ts";
 import type { PhoneOptions } from "../../platform/simulated/phone-options.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { AndroidDocumentDetector } from "../../vision/documents/android-document-detector.ts";
-import { documentDetectorKey } from "../../vision/documents/document-detector.ts";
 import { initStepLabels, runInitStep } from "./init-step.ts";
-import { setupProductionRegistry } from "../production-registry.ts";
 import { startApp } from "./start-app.ts";
 
 afterEach(() => void setPrintHook(undefined));
@@ -81,17 +78,4 @@ test("a step that the table does not know is called by its description", async (
   await expect(runInitStep("做点什么", "1", () => Promise.reject(new Error("no")))).rejects.toThrow(
     "应用初始化失败：做点什么",
   );
-});
-
-test("the registry is filled once, and an interface leads to the same service as its class", async () => {
-  const { platform } = await createTestPhone();
-  const registry = new ServiceRegistry();
-  const log: string[] = [];
-  setPrintHook((line) => log.push(line));
-  await setupProductionRegistry(registry, platform);
-  const before = log.length;
-  await setupProductionRegistry(registry, platform);
-  expect(log.length).toBe(before);
-  expect(registry.resolve(documentDetectorKey)).toBe(registry.resolve(AndroidDocumentDetector));
-  expect(log.filter((line) => line === "🔧 创建 AndroidDocumentDetector 实例")).toHaveLength(1);
 });

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
+import { CloudQuestions } from "../../core/cloud/cloud-questions.ts";
 import { HttpClientError, type HttpClient } from "../../core/cloud/http-client.ts";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
@@ -18,7 +19,7 @@ function answering(reply: unknown) {
     },
   } as unknown as HttpClient;
   const { files, connectivity } = phone.platform;
-  return { sent, service: new NavigationIntentRecognitionService(http, files, connectivity) };
+  return { sent, service: new NavigationIntentRecognitionService(new CloudQuestions(http, connectivity), files) };
 }
 
 const call = { type: "function_call", function_call: { name: "search_nearby", arguments: { query: "药店" } } };

@@ -1,22 +1,26 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { pageRoute } from "../../core/page-route.ts";
 import { setTranslations } from "../../core/language/translations.ts";
 import { showPages } from "../pages/show-pages.tsx";
-import { TabShownProvider } from "../tabs/tab-shown.ts";
+import { ShownPart } from "../../core/shown.ts";
+import { ShownProvider, useShown } from "../behaviours/use-shown.ts";
 import { CameraPermissionGate } from "./camera-permission-gate.tsx";
 
 const questionRoute = pageRoute("/question");
 
 function Home() {
-  const [isTabShown, setTabShown] = useState(true);
+  const page = useShown();
+  const [tab] = useState(() => new ShownPart(page));
+  useEffect(() => tab.set(true), [tab]);
+  const isTabShown = useRef(true);
   return (
-    <TabShownProvider value={isTabShown}>
+    <ShownProvider value={tab}>
       <h1 tabIndex={-1}>识别</h1>
       <CameraPermissionGate action="拍摄" />
-      <button onClick={() => setTabShown(!isTabShown)}>换标签</button>
-    </TabShownProvider>
+      <button onClick={() => tab.set((isTabShown.current = !isTabShown.current))}>换标签</button>
+    </ShownProvider>
   );
 }
 

@@ -14,6 +14,8 @@ import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { showPages } from "../../ui/pages/show-pages.tsx";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import type { Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
+import { useShownChange } from "../../ui/behaviours/use-shown.ts";
+import { ShownPart } from "../../core/shown.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { CameraService } from "../camera/camera-service.ts";
 import { RecognitionScreen } from "./recognition-screen.tsx";
@@ -56,22 +58,23 @@ async function showRecognition(types: readonly RecognitionType[]) {
     type,
     Page: ({ tab }: TabPageProps) => {
       tabs[type] = tab;
+      useShownChange((isVisible) => heard.push(`${type} ${isVisible ? "shown" : "hidden"}`));
       useTabPage(tab, {
-        visibilityChanged: (isVisible) => heard.push(`${type} ${isVisible ? "shown" : "hidden"}`),
         openRoute: ({ actionId, params }) => void heard.push(`${type} ${actionId} ${params["question"]}`),
       });
       return <p>{type}</p>;
     },
   }));
   const locks = new Set<string>();
-  const link = new TabLink({
+  const shown = new ShownPart();
+  const link = new TabLink(shown, {
     lock: (source) => void locks.add(source),
     unlock: (source) => void locks.delete(source),
     ready: () => {},
   });
   const table = { "/main": () => <RecognitionScreen tab={link} services={services} subPages={subPages} /> };
   await showPages(table, { phone });
-  link.setVisible(true);
+  shown.set(true);
   await expect.poll(() => camera.isCameraReady).toBe(true);
   const openRoute = (segment: string, actionId?: string, params = {}) => {
     let answer: string | void = undefined;
@@ -79,7 +82,7 @@ async function showRecognition(types: readonly RecognitionType[]) {
     return answer;
   };
   const press = (trigger: "volumeUp" | "volumeDown") => new ShortcutManager(shortcuts).dispatch({ trigger });
-  return { camera, config, heard, tabs, locks, link, spoken, openRoute, press };
+  return { camera, config, heard, tabs, locks, shown, spoken, openRoute, press };
 }
 
 const modes = page.getByRole("slider", { name: "识别模式" });
@@ -126,7 +129,7 @@ test("a route reaches its page once that is shown, or says why not", async () =>
 });
 
 test("light and zoom go with the tab and come back with it; a mode without a camera puts it out", async () => {
-  const { camera, link, openRoute } = await showRecognition(["imageRecognition", "floorDetection"]);
+  const { camera, shown, openRoute } = await showRecognition(["imageRecognition", "floorDetection"]);
   await page.getByRole("button", { name: "闪光灯已关闭" }).click();
   await expect.element(page.getByRole("button", { name: "闪光灯已打开" })).toBeVisible();
   const zoom = page.getByRole("slider", { name: "变焦" });
@@ -134,9 +137,9 @@ test("light and zoom go with the tab and come back with it; a mode without a cam
   await userEvent.keyboard("{ArrowUp}");
   await expect.element(zoom).toHaveAttribute("aria-valuetext", "2.0倍变焦");
 
-  link.setVisible(false);
+  shown.set(false);
   await expect.poll(() => camera.isCameraReady).toBe(false);
-  link.setVisible(true);
+  shown.set(true);
   await expect.poll(() => camera.currentZoom).toBe(2);
   await expect.poll(() => camera.appliedFlashMode).toBe("torch");
 

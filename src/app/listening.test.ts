@@ -7,7 +7,7 @@ import { VadDetectors } from "../speech/input/voice-activity/vad-detectors.ts";
 import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
 import { pressConfig, type VoiceInputListener } from "../speech/input/voice-input.ts";
 import type { VoiceInteractionService } from "../navigation/voice-button/voice-interaction-service.ts";
-import { createVoiceInteraction } from "./register-listening.ts";
+import { createVoiceInteraction } from "../navigation/open-navigation.tsx";
 import { startTestApp, until } from "./start-test-app.ts";
 
 const sampleRate = 16_000;
@@ -135,7 +135,7 @@ describe.concurrent("after every way out the microphone is off and no recording 
     const { phone, registry, addFault } = await startListeningApp();
     phone.setMicrophoneSound(bothSentences.subarray(0, 2.6 * sampleRate));
     await phone.setSpeechText("这是什么");
-    const service = createVoiceInteraction(registry);
+    const service = createVoiceInteraction(registry.resolve);
     await way(service, phone, addFault);
     await until(() => service.state === "idle");
     expect(phone.isMicrophoneOn).toBe(false);
