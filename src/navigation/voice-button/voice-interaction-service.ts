@@ -5,11 +5,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
 import type { NavigationIntentRecognitionService } from "../intent/navigation-intent-recognition-service.ts";
-import type {
-  IntentFunctionCall,
-  IntentHistoryMessage,
-  NavigationIntentResult,
-} from "../intent/navigation-intent.ts";
+import type { IntentFunctionCall, IntentHistoryMessage, NavigationIntentResult } from "../intent/navigation-intent.ts";
 import type { IntentExecutionResult } from "../intent/voice-intent.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { VoiceInputController } from "../../speech/input/voice-input-controller.ts";
