@@ -2,10 +2,11 @@ import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { localCloud } from "./cloud/vite-plugin.ts";
 import packageInformation from "./package.json" with { type: "json" };
+import { compressedFiles } from "./scripts/compressed-files.ts";
 import { sherpaOnnxForBrowsers } from "./src/speech/input/voice-activity/sherpa-onnx-build.ts";
 
 export default defineConfig({
-  plugins: [react(), localCloud()],
+  plugins: [react(), localCloud(), compressedFiles()],
   cacheDir: process.env["VITE_CACHE_DIR"] ?? "node_modules/.vite",
   publicDir: "assets",
   // Found at once, so that no page or test is reloaded when it first meets a package.

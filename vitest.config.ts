@@ -12,6 +12,8 @@ const patience = 30_000;
 
 export default defineConfig({
   test: {
+    // Each file plays films and sounds in real time, with workers of its own.
+    maxWorkers: "50%",
     projects: [
       {
         extends: "./vite.config.ts",

@@ -27,7 +27,11 @@ function builtApp(): Hono {
     path.startsWith("/app/") ? "public, max-age=31536000, immutable" : "no-cache";
   return app.get(
     "*",
-    serveStatic({ root: folder, onFound: (_, c) => c.header("Cache-Control", cacheControl(c.req.path)) }),
+    serveStatic({
+      root: folder,
+      precompressed: true,
+      onFound: (_, c) => c.header("Cache-Control", cacheControl(c.req.path)),
+    }),
   );
 }
 

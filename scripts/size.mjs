@@ -1,6 +1,5 @@
-// Builds the app and says how much script its first screen loads on a phone, packed with gzip.
-import { readdirSync, readFileSync } from "node:fs";
-import { gzipSync } from "node:zlib";
+// Builds the app and says how much script its first screen loads on a phone, compressed as the server sends it.
+import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { installPackages, root, run } from "./set-up.mjs";
 
 installPackages();
@@ -22,7 +21,8 @@ function loadedBy(name, seen = new Set()) {
 const entry = /src="\/app\/([^"]+\.js)"/.exec(readFileSync(`${root}/dist/index.html`, "utf8"))[1];
 const starters = [...files.keys()].filter((name) => /^(run-app|create-platform|browser-devices)-.*\.js$/.test(name));
 const loaded = new Set([entry, ...starters].flatMap((name) => [...loadedBy(name)]));
-const size = [...loaded].reduce((sum, name) => sum + gzipSync(files.get(name)).length, 0);
+const sentSize = (path) => statSync(existsSync(`${path}.br`) ? `${path}.br` : path).size;
+const size = [...loaded].reduce((sum, name) => sum + sentSize(`${folder}/${name}`), 0);
 
-console.log(`The first screen loads ${Math.round(size / 1000)} kB of script (gzip); the limit is ${limit / 1000} kB.`);
+console.log(`The first screen loads ${Math.round(size / 1000)} kB of script; the limit is ${limit / 1000} kB.`);
 if (size > limit) process.exit(1);

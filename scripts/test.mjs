@@ -1,9 +1,13 @@
-// Everything that must hold before a change lands. `npm test -- unit` or `npm test -- flows` runs one part.
+// Everything that must hold before a change lands. `npm test -- check`, `unit` or `flows` runs one part.
 import { readFileSync, rmSync } from "node:fs";
 import { installBrowser, installPackages, root, run } from "./set-up.mjs";
 
 const part = process.argv[2];
 const wants = (name) => part === undefined || part === name;
+if (part && !["check", "unit", "flows"].includes(part)) {
+  console.error(`There is no part "${part}": choose check, unit or flows.`);
+  process.exit(1);
+}
 const results = { unit: "test-results/unit.json", flows: "test-results/flows.json" };
 
 installPackages();
@@ -13,7 +17,9 @@ rmSync(`${root}/test-results`, { recursive: true, force: true });
 if (wants("check")) {
   run("npx", ["tsc"]);
   run("npx", ["oxlint", "--type-aware", "--deny-warnings"]);
-  run("npx", ["prettier", "--check", "--log-level", "warn", "."]);
+  const cache = ["--cache", "--cache-strategy", "content", "--cache-location", ".cache/prettier"];
+  run("npx", ["prettier", "--check", "--log-level", "warn", ...cache, "."]);
+  console.log("Types, lint and format are in order.");
 }
 if (wants("unit")) {
   run("npx", ["vitest", "run", "--reporter=default", "--reporter=json", `--outputFile.json=${results.unit}`]);
@@ -23,9 +29,10 @@ if (wants("flows")) {
   run("npx", ["playwright", "test"], { PLAYWRIGHT_JSON_OUTPUT_FILE: results.flows });
 }
 
+if (part === "check") process.exit();
 const read = (name) => (wants(name) ? JSON.parse(readFileSync(`${root}/${results[name]}`, "utf8")) : undefined);
 const unit = read("unit");
 const flows = read("flows")?.stats;
-const passed = (unit?.numPassedTests ?? 0) + (flows?.expected ?? 0) + (flows?.flaky ?? 0);
+const passed = (unit?.numPassedTests ?? 0) + (flows?.expected ?? 0);
 const failed = (unit?.numFailedTests ?? 0) + (flows?.unexpected ?? 0);
 console.log(`${passed} passed, ${failed} failed`);

@@ -5,7 +5,7 @@ import { createTestPhone } from "../platform/simulated/test-phone.ts";
 import { RecordingManager } from "../speech/input/recording-manager.ts";
 import { VadDetectors } from "../speech/input/voice-activity/vad-detectors.ts";
 import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
-import { pressConfig, type VoiceInputListener } from "../speech/input/voice-input.ts";
+import { pressConfig, type VoiceInputConfig, type VoiceInputListener } from "../speech/input/voice-input.ts";
 import type { VoiceInteractionService } from "../navigation/voice-button/voice-interaction-service.ts";
 import { createVoiceInteraction } from "../navigation/open-navigation.tsx";
 import { startTestApp, until } from "./start-test-app.ts";
@@ -34,13 +34,16 @@ const recordingsOf = ({ platform: { files } }: SimulatedPhone) =>
 type TestApp = Awaited<ReturnType<typeof startTestApp>>;
 type Way = (service: VoiceInteractionService, phone: SimulatedPhone, addFault: TestApp["addFault"]) => Promise<unknown>;
 const speechPath = "v2/asrservice/recognize";
+/** A busy machine takes long to notice that somebody speaks. */
+const patientConfig: VoiceInputConfig = { mode: "vad", timeout: 30, afterSpeech: 500, filter: 500, echoCancel: true };
+
 /** Speaks on for half a minute. */
 const speaks = async (service: VoiceInteractionService, phone: SimulatedPhone) => {
   const words = bothSentences.subarray(0.9 * sampleRate, 2.4 * sampleRate);
   phone.setMicrophoneSound(Float32Array.from({ length: 30 * sampleRate }, (_, at) => words[at % words.length]!));
   // A look at the state may come too late on a busy machine: whatever was told counts.
   const told = vi.spyOn(service, "onVoiceInputStateChanged");
-  await service.startVoiceInteraction();
+  await service.startVoiceInteraction(patientConfig);
   await until(() => told.mock.calls.some(([state]) => state === "check"));
 };
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { AppException, makeNetworkException, makeServiceException, userMessageForException } from "./app-exception.ts";
 import { TranslationService } from "./language/translation-service.ts";
-import { setTranslations, translateKey } from "./language/translations.ts";
+import { setTranslations, lookUpTranslation } from "./language/translations.ts";
 
 test.each([
   [makeServiceException("坏了"), "AppException[serviceException](UNKNOWN_SERVICE_EXCEPTION): 坏了"],
@@ -24,8 +24,8 @@ test("the user hears what fits the failure", () => {
 
 test("texts are found by dotted keys and filled in; a missing one shows its key", () => {
   setTranslations({ a: { b: "要{permission}才能{action}{action}", n: 3 }, toString: undefined });
-  expect(translateKey("a.b", { permission: "相机$&", action: "拍照" })).toBe("要相机$&才能拍照拍照");
-  expect(["a.c", "a.b.c", "constructor", "a.n"].map((key) => translateKey(key))).toEqual([
+  expect(lookUpTranslation("a.b", { permission: "相机$&", action: "拍照" })).toBe("要相机$&才能拍照拍照");
+  expect(["a.c", "a.b.c", "constructor", "a.n"].map((key) => lookUpTranslation(key))).toEqual([
     "a.c",
     "a.b.c",
     "constructor",
@@ -42,5 +42,5 @@ test.each([
   const read = async (key: string) => files[/(\w+)\.json$/.exec(key)![1]!] ?? Promise.reject(new Error("missing"));
   const assets = { url: String, text: read, bytes: () => Promise.reject(new Error("unused")) };
   await new TranslationService(assets, () => language).reload();
-  expect(translateKey("k")).toBe(text);
+  expect(lookUpTranslation("k")).toBe(text);
 });

@@ -1,7 +1,7 @@
 import { makeNetworkException, makeServiceException, type AppException } from "../../core/app-exception.ts";
 import { HttpClientError } from "../../core/cloud/http-client.ts";
 import { extractResponseCode, isTimeout, mapQuotaErrorCode } from "../../core/cloud/service-answer.ts";
-import { translateKey } from "../../core/language/translations.ts";
+import { translateKey, type TextKey } from "../../core/language/translations.ts";
 
 /** One endpoint of the cloud service, and what its failures are called. */
 export type AnsweringService = {
@@ -9,7 +9,7 @@ export type AnsweringService = {
   readonly name: string;
   readonly failureCode: string;
   /** The key of what the user is told when nothing better is known. */
-  readonly failureText: string;
+  readonly failureText: TextKey;
 };
 
 /** The service fell silent in the middle of an answer. */

@@ -1,4 +1,10 @@
+import type * as zh from "../../../assets/translations/zh.json";
 import { printed } from "../printed-form.ts";
+
+/** The keys whose value is of one kind. A key that the table of texts lacks is an error when the app is built. */
+type KeyOf<Kind> = { [Key in keyof typeof zh]: (typeof zh)[Key] extends Kind ? Key : never }[keyof typeof zh];
+export type TextKey = KeyOf<string>;
+export type TextListKey = KeyOf<readonly string[]>;
 
 export type TranslationTable = Readonly<Record<string, unknown>>;
 
@@ -27,14 +33,14 @@ export function lookUpTranslation(
 }
 
 /** The text under a key, its "{name}" places filled in. */
-export function translateKey(key: string, values?: Readonly<Record<string, string>>): string {
+export function translateKey(key: TextKey, values?: Readonly<Record<string, string>>): string {
   const value = lookUpTranslation(key, values);
   if (typeof value !== "string") throw new TypeError(`The translation of ${key} is a list`);
   return value;
 }
 
 /** One entry of a key that holds a list of texts. */
-export function translateListItem(key: string, index: number): string {
+export function translateListItem(key: TextListKey, index: number): string {
   const value = lookUpTranslation(key);
   return typeof value === "string" ? value : printed(value[index] ?? key);
 }

@@ -30,6 +30,7 @@ test("the page comes back when the user has seen that the network is gone, and s
   const pageButton = page.getByRole("button", { name: "出发" });
   const overlay = page.getByRole("alertdialog", { name: "网络异常" });
   await expect.element(pageButton).toBeVisible();
+  await expect.poll(() => listeners.size).toBe(1);
   change(false);
   await expect.element(overlay).toBeVisible();
   await page.getByRole("button", { name: "知道了" }).click();

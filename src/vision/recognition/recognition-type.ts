@@ -1,3 +1,5 @@
+import type { TextKey } from "../../core/language/translations.ts";
+
 export type RecognitionType =
   | "imageRecognition"
   | "explore"
@@ -20,9 +22,9 @@ type CameraRequirement = {
 
 type RecognitionTypeInfo = {
   readonly type: RecognitionType;
-  readonly titleKey: string;
+  readonly titleKey: TextKey;
   /** The key of the text that explains the page. */
-  readonly helpKey: string;
+  readonly helpKey: TextKey;
   readonly camera: CameraRequirement;
   /** The type whose entry in the list of modes stands for this one, too. */
   readonly sharedEntry?: RecognitionType;

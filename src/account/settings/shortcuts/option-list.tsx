@@ -1,10 +1,10 @@
-import { translateKey } from "../../../core/language/translations.ts";
+import { translateKey, type TextKey } from "../../../core/language/translations.ts";
 import { OptionTile } from "./option-tile.tsx";
 
 type OptionListProps<T extends string> = {
   label: string;
   /** Every choice in its order, with the key of its text. */
-  options: Readonly<Record<T, { readonly label: string }>>;
+  options: Readonly<Record<T, { readonly label: TextKey }>>;
   selected: T;
   onChoose: (option: T) => void;
 };

@@ -1,9 +1,11 @@
+import type { TextKey } from "../../../core/language/translations.ts";
+
 export type TabId = "recognition" | "chat" | "navigation" | "settings";
 
 export type TabItem = {
   readonly tab: TabId;
   /** The key of its text. */
-  readonly label: string;
+  readonly label: TextKey;
   readonly icon: string;
   readonly selectedIcon: string;
 };
@@ -16,7 +18,7 @@ export const tabItems: readonly TabItem[] = [
   tabItem("settings", "A00018"),
 ];
 
-function tabItem(tab: TabId, label: string): TabItem {
+function tabItem(tab: TabId, label: TextKey): TabItem {
   const icon = `assets/image/${tab}`;
   return { tab, label, icon: `${icon}.png`, selectedIcon: `${icon}_selected.png` };
 }

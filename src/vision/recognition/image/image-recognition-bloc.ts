@@ -10,7 +10,7 @@ import { whileShown } from "../../../core/shown.ts";
 import type { PageOpener } from "../../../core/page-route.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
-import { translateKey } from "../../../core/language/translations.ts";
+import { translateKey, type TextKey } from "../../../core/language/translations.ts";
 import type { Platform } from "../../../platform/platform.ts";
 import type { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
 import type { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
@@ -213,7 +213,7 @@ export class ImageRecognitionBloc
     else if (this.state.type === "ImageRecognitionCapturing") this.change({ type: "ImageRecognitionDescribing" });
   }
 
-  private giveUp(reason: string, messageKey: string) {
+  private giveUp(reason: string, messageKey: TextKey) {
     log(reason);
     this.backToIdle();
     this.say(translateKey(messageKey));

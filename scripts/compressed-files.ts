@@ -1,0 +1,31 @@
+import { readdir, readFile, stat, writeFile } from "node:fs/promises";
+import { promisify } from "node:util";
+import { brotliCompress, constants } from "node:zlib";
+import type { Plugin } from "vite";
+
+const compress = promisify(brotliCompress);
+/** The highest quality takes ten times as long for a few percent. */
+const params = { [constants.BROTLI_PARAM_QUALITY]: 9 };
+const isCompressible = (path: string) => /\.(css|html|js|json|onnx|svg|wasm)$/.test(path);
+const smallest = 1000;
+
+/** Puts a compressed copy beside each built file that gains by it, for the server to hand out as it is. */
+export function compressedFiles(): Plugin {
+  let folder = "";
+  return {
+    name: "compressed-files",
+    apply: "build",
+    configResolved: ({ root, build }) => void (folder = `${root}/${build.outDir}`),
+    async closeBundle() {
+      const names = (await readdir(folder, { recursive: true })).filter(isCompressible);
+      await Promise.all(names.map((name) => compressBeside(`${folder}/${name}`)));
+    },
+  };
+}
+
+async function compressBeside(path: string) {
+  if ((await stat(path)).size < smallest) return;
+  const whole = await readFile(path);
+  const compressed = await compress(whole, { params });
+  if (compressed.length < whole.length * 0.9) await writeFile(`${path}.br`, compressed);
+}
