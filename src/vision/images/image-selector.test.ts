@@ -1,16 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { motionFlags } from "../../positioning/motion-state.ts";
-import type { CameraFrame } from "../camera/frames/camera-frame.ts";
+import type { CameraFrame } from "../../platform/camera.ts";
 import { ImageSelector } from "./image-selector.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const frame = (change: Partial<CameraFrame> = {}): CameraFrame => ({
-  format: { group: "yuv420", raw: 35 },
+  id: 1,
+  time: Date.now(),
   width: 2,
   height: 2,
-  planes: [],
+  measures: {},
   ...change,
 });
 

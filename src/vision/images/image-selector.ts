@@ -1,7 +1,7 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { motionFlags, type MotionState } from "../../positioning/motion-state.ts";
-import type { CameraFrame } from "../camera/frames/camera-frame.ts";
+import type { CameraFrame } from "../../platform/camera.ts";
 import type { FrameMetadata } from "../camera/frames/frame-metadata.ts";
 
 /** How the phone is held. */

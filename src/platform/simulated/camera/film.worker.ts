@@ -1,4 +1,4 @@
-import { rgbaToI420 } from "../../browser/camera/i420.ts";
+import { rgbaToI420 } from "../../frames/i420.ts";
 import { cameraFilms, selfie, type CameraFilm, type Film } from "./camera-films.ts";
 import { filmSize } from "./film-scenery.ts";
 
