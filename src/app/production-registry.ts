@@ -180,7 +180,7 @@ class ServiceModules {
     this.register(AndroidDocumentDetector, () => new AndroidDocumentDetector());
     this.registry.registerLazySingleton(documentDetectorKey, () => get(AndroidDocumentDetector));
     this.register(OCRService, () => new OCRService());
-    this.register(MotionManager, () => new MotionManager());
+    this.register(MotionManager, () => new MotionManager(platform.motionSensors));
     this.register(VibrateService, () => new VibrateService(platform.channels));
     this.register(
       NetworkService,

@@ -10,6 +10,8 @@ export type FrameMetadata<Extra = undefined> = {
   readonly frame: CameraFrame;
   readonly motion: MotionState;
   readonly extra: Extra;
+  /** Until this is called, engines can pull the frame by its id. */
+  readonly giveBack: () => void;
 };
 
 export function printFrameMetadata({ score, motion, frame }: FrameMetadata<unknown>) {
