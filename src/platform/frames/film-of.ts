@@ -8,7 +8,7 @@ export type FilmTaker = {
 
 /** Hands over what the track shows until it is stopped. */
 export function playFilm(track: MediaStreamVideoTrack, taker: FilmTaker): () => void {
-  if (!("MediaStreamTrackProcessor" in globalThis)) return drawPictures(track, taker);
+  if (typeof MediaStreamTrackProcessor === "undefined") return drawPictures(track, taker);
   taker.takeFrames(new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable);
   return () => {}; // whoever reads the frames stops them
 }

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { CameraFrame } from "../camera.ts";
 import { FunctionWorker } from "../workers/function-worker.ts";
 import type { FrameRequest } from "./frame-request.ts";
@@ -47,7 +47,12 @@ function startEngine(frames: WorkerFrames) {
 const firstColour = ({ pixels }: { pixels: Uint8Array }) =>
   pixels[0]! > 200 ? "red" : pixels[2]! > 200 ? "blue" : "other";
 
-test("an engine gets each frame once, keeps its port when the camera is opened anew, and leaves nothing behind", async () => {
+test.each([
+  ["frames", globalThis.MediaStreamTrackProcessor],
+  ["only videos", undefined],
+])("with %s, an engine gets each picture once, keeps its port, and leaves nothing behind", async (_, processor) => {
+  vi.stubGlobal("MediaStreamTrackProcessor", processor);
+  onTestFinished(() => void vi.unstubAllGlobals());
   const frames = new WorkerFrames();
   const first = openCamera("red");
   const engine = startEngine(frames);
