@@ -4,6 +4,7 @@ import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { pageRoute } from "../../core/page-route.ts";
 import { setTranslations } from "../../core/language/translations.ts";
+import type { Permissions } from "../../platform/permissions.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { LiveAnnouncer } from "../live-announcer.ts";
 import { UiServicesProvider } from "../pages/page-context.ts";
@@ -37,7 +38,15 @@ test("whoever comes back to a camera that is not allowed hears it, and finds the
   const phone = await createTestPhone();
   const routeEvents = new RouteEventManager();
   const pages = new PageStack("/home", [routeEvents]);
-  const ui = { pages, routeEvents, announcer: new LiveAnnouncer(), platform: phone.platform };
+  let slowness = 0;
+  const permissions = Object.assign(Object.create(phone.platform.permissions) as Permissions, {
+    status: async (name: "camera") => {
+      await new Promise((resolve) => setTimeout(resolve, slowness));
+      return phone.platform.permissions.status(name);
+    },
+  });
+  const platform = { ...phone.platform, permissions };
+  const ui = { pages, routeEvents, announcer: new LiveAnnouncer(), platform };
   root = createRoot(document.body.appendChild(document.createElement("div")));
   root.render(
     <UiServicesProvider value={ui}>
@@ -60,7 +69,9 @@ test("whoever comes back to a camera that is not allowed hears it, and finds the
 
   await changeTab();
   phone.setPermission("camera", "granted");
+  slowness = 1000;
   await changeTab();
+  expect(settings.elements()).toEqual([]);
   await expect.element(page.getByRole("progressbar", { name: "相机正在启动" })).toBeVisible();
   await changeTab();
   phone.setPermission("camera", "permanentlyDenied");

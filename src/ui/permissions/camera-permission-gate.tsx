@@ -12,7 +12,9 @@ import { useTabShown } from "../tabs/tab-shown.ts";
 export function CameraPermissionGate({ action }: { /** What the camera is needed for. */ action: string }) {
   const { permissions, system } = useUi().platform;
   const isTabShown = useTabShown();
-  const [status, setStatus] = useState<PermissionStatus>();
+  const [answer, setAnswer] = useState<{ status: PermissionStatus; isTabShown: boolean }>();
+  // What was true when the tab was left may have changed: whoever comes back must not read it.
+  const status = answer?.isTabShown === isTabShown ? answer.status : undefined;
   /** Goes up when the person may have been asked meanwhile. */
   const [returns, setReturns] = useState(0);
   usePageVisibility({ didPopNext: () => setReturns((count) => count + 1) });
@@ -22,10 +24,10 @@ export function CameraPermissionGate({ action }: { /** What the camera is needed
   );
   useEffect(() => {
     let isShown = true;
-    permissions.status("camera").then(
-      (answer) => isShown && setStatus(answer),
-      () => isShown && setStatus("denied"),
-    );
+    permissions
+      .status("camera")
+      .catch(() => "denied" as const)
+      .then((now) => isShown && setAnswer({ status: now, isTabShown }), reportError);
     return () => void (isShown = false);
   }, [permissions, returns, isTabShown]);
   const isRefused = status !== undefined && status !== "granted";
