@@ -41,6 +41,7 @@ const kept = new Map<number, { readonly frame: CopiedFrame; holders: number }>()
 let measured: readonly FrameMeasure[] | undefined;
 let lastNotice: Frame = { id: 0, time: 0 };
 let isWorking = false;
+let hasNews = false;
 
 const tell = (news: FrameNews) => tellPage(news);
 const now = () => performance.timeOrigin + performance.now();
@@ -115,19 +116,22 @@ function copyOf({ id, time, picture }: LiveFrame, buffer?: Snapshot["bytes"]): C
 
 /** One thing after another, each with the frame that is the newest by then: what is too slow skips frames. */
 function work() {
+  hasNews = true;
   if (isWorking) return;
   isWorking = true;
   const workOn = async () => {
-    while (await doNext());
+    while (hasNews) {
+      hasNews = false;
+      if (await doNext()) hasNews = true;
+    }
+    isWorking = false;
   };
-  workOn()
-    .catch(reportError)
-    .finally(() => (isWorking = false));
+  workOn().catch(reportError);
 }
 
 async function doNext() {
   if (newest && newest.id !== lastNotice.id && (measured || newest.time - lastNotice.time >= signOfLife)) {
-    await tellOf(newest);
+    await tellOf(newest, measured ?? []);
     return true;
   }
   const pull = engines.next(newest && now() - newest.time < freshness ? newest.id : undefined);
@@ -135,11 +139,17 @@ async function doNext() {
   return pull !== undefined;
 }
 
-async function tellOf(frame: LiveFrame) {
+async function tellOf(frame: LiveFrame, wanted: readonly FrameMeasure[]) {
   lastNotice = frame;
   const { id, time } = frame;
-  const measures = measured?.length ? measureFrame(await look(frame), measured) : {};
-  tell({ frame: { id, time, ...uprightSize(shapeOf(frame.picture)), measures } });
+  const size = uprightSize(shapeOf(frame.picture));
+  let measures: FrameMeasures = {};
+  try {
+    if (wanted.length > 0) measures = measureFrame(await look(frame), wanted);
+  } catch {
+    // A frame that can't be read is told without them.
+  }
+  tell({ frame: { id, time, ...size, measures } });
 }
 
 async function look(frame: LiveFrame) {

@@ -8,7 +8,7 @@ import type { FrameFunctions, FrameNews } from "./frames.worker.ts";
 /** The camera that is open. */
 export type FilmSource = { readonly track: MediaStreamVideoTrack; exposure(): FrameExposure };
 
-const callLimit = 5000;
+const callLimit = 15_000;
 const lookInterval = 500;
 /** So often there was no new frame, and the camera counts as silent. */
 const mostEmptyLooks = 6;
@@ -133,17 +133,21 @@ export class WorkerFrames implements CameraFrames {
   }
 
   private begin({ track }: FilmSource) {
+    this.emptyLooks = 0;
     this.stopFilm = playFilm(track, {
-      takeFrames: (frames) =>
-        void this.worker
-          .with({ transfer: [frames] })
-          .film(frames)
-          .catch(showsAsSilence),
+      takeFrames: (frames) => {
+        // The worker may still have to start, and that is not the camera's silence.
+        this.emptyLooks = -Infinity;
+        const film = this.worker.with({ transfer: [frames] }).film(frames);
+        film.then(
+          () => (this.emptyLooks = 0),
+          () => (this.emptyLooks = mostEmptyLooks),
+        );
+      },
       takePicture: (picture) => this.worker.with({ transfer: [picture] }).show(picture),
     });
     // A new worker doesn't know them yet.
     this.tellListeners();
-    this.emptyLooks = 0;
     this.looks = setInterval(() => {
       if (++this.emptyLooks < mostEmptyLooks) return;
       this.emptyLooks = 0;

@@ -70,3 +70,22 @@ test("pulled away, the camera comes back by itself; hidden, its light stays out"
   expect(camera.controller).toBeUndefined();
   camera.dispose();
 });
+
+test(
+  "a camera that hangs is opened anew, by those who wait for frames and by a photo",
+  { timeout: 60_000 },
+  async () => {
+    const { phone, camera } = await openedCamera("room");
+    const { controller } = camera;
+    const stop = camera.onFrame(() => {});
+    phone.freezeCamera();
+    await expect.poll(() => camera.isCameraReady && camera.controller !== controller, { timeout: 15_000 }).toBe(true);
+    stop();
+
+    phone.freezeCamera();
+    await expect(camera.takePicture()).rejects.toThrow();
+    await expect.poll(() => camera.isCameraReady, { timeout: 10_000 }).toBe(true);
+    expect(await camera.takePicture()).toContain(".jpg");
+    camera.dispose();
+  },
+);

@@ -144,7 +144,7 @@ export class CameraService {
     log("暂停相机");
     this.asked = "paused";
     this.follow();
-    if (!this.follower.isReached) await this.nextEnd.promise;
+    if (!this.follower.isReached) await this.nextEnd.promise.catch(() => {}); // resumed meanwhile, and failed
   }
 
   async resumeCamera() {

@@ -8,8 +8,7 @@ import { BrowserCamera } from "./browser-camera.ts";
 import type { CameraMedia } from "./camera-media.ts";
 import type { PictureFunctions } from "./picture.worker.ts";
 
-/** Also ends the wait for a frame of a camera that sends none. */
-const pictureLimit = 8000;
+const pictureLimit = 10_000;
 const pictureIdleLimit = 30_000;
 
 /** Cameras as tracks of the browser, and the channels of the one that is open. */

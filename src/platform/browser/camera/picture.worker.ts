@@ -3,6 +3,8 @@ import { FramePull } from "../../frames/frame-pull.ts";
 import { photoLayout } from "../../frames/portrait-crop.ts";
 import { serveFunctions } from "../../workers/serve-functions.ts";
 
+const frameLimit = 2000;
+
 const functions = {
   /** Crops, shrinks and compresses what the camera took; or what it shows next, where it takes no photos. */
   async toPhoto(source: Blob | MessagePort, options: PhotoArguments): Promise<Blob> {
@@ -27,7 +29,10 @@ serveFunctions(functions);
 async function nextFrame(port: MessagePort) {
   const frames = new FramePull(port);
   try {
-    const { pixels, width, height } = await frames.next({ fit: "whole", format: "rgba" });
+    const { pixels, width, height } = await frames.next(
+      { fit: "whole", format: "rgba" },
+      AbortSignal.timeout(frameLimit),
+    );
     return new ImageData(new Uint8ClampedArray(pixels.buffer), width, height);
   } finally {
     frames.close();
