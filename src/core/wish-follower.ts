@@ -17,7 +17,8 @@ export class WishFollower<Wish> {
   private failures = 0;
   private failure: unknown;
   private hasGivenUp = false;
-  private running: Promise<void> | undefined;
+  private isFollowing = false;
+  private following = Promise.resolve();
   private change = new AbortController();
 
   constructor(
@@ -52,7 +53,7 @@ export class WishFollower<Wish> {
 
   /** Ends once the device is where it is wanted, and fails when it was given up. */
   async settled() {
-    while (this.running) await this.running;
+    while (this.isFollowing) await this.following;
     if (this.hasGivenUp) throw this.failure;
   }
 
@@ -63,7 +64,9 @@ export class WishFollower<Wish> {
   private restart() {
     this.hasGivenUp = false;
     this.change.abort();
-    this.running ??= this.follow().finally(() => (this.running = undefined));
+    if (this.isFollowing) return;
+    this.isFollowing = true;
+    this.following = this.follow();
   }
 
   private async follow() {
@@ -85,6 +88,8 @@ export class WishFollower<Wish> {
         else await pauseUnless(signal, pause);
       }
     }
+    // Not a moment later: a wish that came between would be forgotten.
+    this.isFollowing = false;
   }
 }
 

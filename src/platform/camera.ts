@@ -1,3 +1,5 @@
+import type { FrameMeasure, FrameMeasures } from "./frames/frame-measures.ts";
+
 export type LensDirection = "back" | "front" | "external";
 export type DeviceOrientation = "portraitUp" | "landscapeLeft" | "portraitDown" | "landscapeRight";
 export type FlashMode = "off" | "auto" | "always" | "torch";
@@ -26,7 +28,43 @@ export interface Cameras {
   available(): Promise<readonly CameraDescription[]>;
   /** Its light goes on. */
   open(camera: CameraDescription, options: CameraOptions): Promise<OpenCamera>;
+  /** What the camera sees that is open, whichever that is. */
+  readonly frames: CameraFrames;
 }
+
+/** The pictures stay in the camera's worker: the page hears of them, and engines in workers of their own pull them. */
+export interface CameraFrames {
+  /** Hears of each frame, with the measures that were asked for. */
+  onFrame(listener: FrameListener, measures?: readonly FrameMeasure[]): () => void;
+  /** For a `FramePull` in an engine's worker. It stays good when the camera is closed and opened again. */
+  connect(): MessagePort;
+  /** Keeps a frame readable until it is given back by what this answers; nothing when it had gone already. */
+  keep(id: number): Promise<(() => void) | undefined>;
+  /** Hears that somebody wants frames of an open camera, and that none have come for seconds. */
+  onSilence(listener: () => void): () => void;
+}
+
+export type FrameExposure = {
+  /** The f-number. */
+  readonly lensAperture?: number;
+  /** In nanoseconds. */
+  readonly sensorExposureTime?: number;
+  /** ISO. */
+  readonly sensorSensitivity?: number;
+};
+
+/** What the page knows of a frame. */
+export type CameraFrame = FrameExposure & {
+  readonly id: number;
+  /** When the camera showed it, in milliseconds since the epoch. */
+  readonly time: number;
+  /** Upright. */
+  readonly width: number;
+  readonly height: number;
+  readonly measures: FrameMeasures;
+};
+
+export type FrameListener = (frame: CameraFrame) => void;
 
 export interface OpenCamera {
   /** The long side first, though the picture is upright. */
@@ -81,8 +119,6 @@ export const cameraChannels = {
   options: "kestrova/camera/options",
   /** "getExposureInfo": of the latest frame. */
   lowLight: "kestrova/camera/low_light",
-  /** The frames as maps; they are copied only while somebody listens. */
-  imageStream: "kestrova/camera/imageStream",
 } as const;
 
 export type PhotoArguments = {
@@ -95,28 +131,6 @@ export type PhotoArguments = {
   readonly supersampling: boolean;
   readonly cropToPreviewAspectRatio: boolean;
 };
-
-export type FramePlane = {
-  readonly bytes: Uint8Array<ArrayBuffer>;
-  readonly bytesPerRow: number;
-  readonly bytesPerPixel?: number;
-  readonly width?: number;
-  readonly height?: number;
-};
-
-/** A frame as it crosses the channel. The bytes are the listeners' to keep. */
-export type FrameEvent = {
-  readonly format: number;
-  readonly width: number;
-  readonly height: number;
-  readonly lensAperture?: number;
-  readonly sensorExposureTime?: number;
-  readonly sensorSensitivity?: number;
-  readonly intrinsics?: Partial<Record<"fx" | "fy" | "cx" | "cy", number>>;
-  readonly planes: readonly FramePlane[];
-};
-
-export const yuv420FormatCode = 35;
 
 /** The error code when the person has not allowed the camera. */
 export const cameraAccessDenied = "CameraAccessDenied";

@@ -17,3 +17,8 @@ export function describeMotion({ flags }: MotionState) {
   else if (flags & motionFlags.rotation) parts.push("旋转");
   return parts.join(" + ") || "稳定";
 }
+
+export function printMotionState(state: MotionState) {
+  const { flags, linear, angular } = state;
+  return `MotionState(flags: ${flags}, description: "${describeMotion(state)}", linear: ${linear.toFixed(2)}, angular: ${angular.toFixed(2)})`;
+}

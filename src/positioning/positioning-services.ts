@@ -5,9 +5,9 @@ import { AmapNativeService } from "./amap-native-service.ts";
 import { LocationProvider } from "./location-provider.ts";
 import { MotionManager } from "./motion-manager.ts";
 
-export function registerPositioningServices(registry: ServiceRegistry, { channels }: Platform) {
+export function registerPositioningServices(registry: ServiceRegistry, { channels, motionSensors }: Platform) {
   const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
   one(AmapNativeService, () => new AmapNativeService(channels, settings.mapSdkApiKey));
   one(LocationProvider, (get) => new LocationProvider(get(AmapNativeService)));
-  one(MotionManager, () => new MotionManager());
+  one(MotionManager, () => new MotionManager(motionSensors));
 }

@@ -16,6 +16,7 @@ export class SimulatedCamera implements CameraMedia {
   private isUnplugged = false;
   private worker?: Worker;
   private stream?: MediaStream;
+  private opened?: FilmTrack;
   private back?: FilmTrack | undefined;
 
   constructor(private readonly permissions: Permissions) {}
@@ -35,6 +36,11 @@ export class SimulatedCamera implements CameraMedia {
     this.isUnplugged = true;
     this.stop();
     setTimeout(() => (this.isUnplugged = false), milliseconds);
+  }
+
+  /** The open camera hangs, until it is opened anew. */
+  freeze() {
+    this.opened?.freeze();
   }
 
   private stop() {
@@ -57,6 +63,7 @@ export class SimulatedCamera implements CameraMedia {
   private openFilm({ lensDirection }: CameraDescription) {
     this.worker ??= new Worker(new URL("./camera/film.worker.ts", import.meta.url), { type: "module" });
     const film = new FilmTrack(this.worker, lensDirection === "front" ? "selfie" : (this.shown as CameraFilm));
+    this.opened = film;
     this.back = lensDirection === "back" ? film : undefined;
     return new MediaStream([film.track]);
   }

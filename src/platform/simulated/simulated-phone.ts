@@ -180,6 +180,7 @@ export class SimulatedPhone {
     this.camera.film = film;
   }
 
+  freezeCamera = () => this.camera.freeze();
   unplugCamera = (milliseconds?: number) => this.camera.unplug(milliseconds);
   pressVolumeKey = (key: "up" | "down") => this.host.pressVolumeKey(key);
   shake = () => this.motion.shake();

@@ -1,5 +1,5 @@
 import { TimeLimitError } from "../time-limit.ts";
-import type { FunctionAnswer, FunctionCall, HandedOver, WorkerFunctions } from "./serve-functions.ts";
+import type { FunctionAnswer, FunctionCall, HandedOver, WorkerFunctions, WorkerNews } from "./serve-functions.ts";
 
 type Answer<T> = Awaited<T> extends HandedOver<infer Value> ? Value : Awaited<T>;
 
@@ -26,6 +26,8 @@ export type FunctionWorkerOptions = {
   readonly limit: number;
   /** Without a call for so long, the worker ends and gives its memory back. */
   readonly idleLimit?: number;
+  /** Hears what the worker tells by itself. */
+  readonly onNews?: (news: never) => void;
 };
 
 /**
@@ -122,7 +124,10 @@ export class FunctionWorker<Functions extends WorkerFunctions> {
 
   private start() {
     const worker = this.open();
-    worker.onmessage = ({ data }: MessageEvent<FunctionAnswer>) => this.waiting.get(data.id)?.answer(data);
+    worker.onmessage = ({ data }: MessageEvent<FunctionAnswer | WorkerNews>) => {
+      if ("news" in data) this.options.onNews?.(data.news as never);
+      else this.waiting.get(data.id)?.answer(data);
+    };
     worker.onerror = ({ message }) => {
       if (this.worker === worker) this.end(`${this.name} broke down: ${message}`);
     };

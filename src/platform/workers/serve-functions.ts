@@ -6,6 +6,13 @@ export type FunctionAnswer =
   | { readonly id: number; readonly value: unknown }
   | { readonly id: number; readonly error: { readonly name: string; readonly message: string } };
 
+/** What nobody has asked for. */
+export type WorkerNews = { readonly news: unknown };
+
+export function tellPage(news: unknown) {
+  postMessage({ news } satisfies WorkerNews);
+}
+
 /** An answer whose buffers, ports or pictures are handed over and not copied. */
 export class HandedOver<T> {
   constructor(

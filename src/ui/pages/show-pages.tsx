@@ -2,6 +2,7 @@ import { StrictMode, type ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { onTestFinished } from "vitest";
 import { AppInFront } from "../../core/app-in-front.ts";
+import type { Platform } from "../../platform/platform.ts";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { LiveAnnouncer } from "../live-announcer.ts";
@@ -11,6 +12,8 @@ import { PageStack } from "./page-stack.ts";
 
 type Surroundings = Partial<Pick<UiServices, "pages" | "announcer">> & {
   readonly phone?: SimulatedPhone;
+  /** The phone's, unless a test plays a part of it. */
+  readonly platform?: Platform;
   /** What stands around the pages. */
   readonly frame?: (pages: ReactNode) => ReactNode;
 };
@@ -18,7 +21,7 @@ type Surroundings = Partial<Pick<UiServices, "pages" | "announcer">> & {
 /** Shows a few pages on a test phone until the test ends; the first one stands at once. */
 export async function showPages(table: PageTable, { frame = (pages) => pages, ...given }: Surroundings = {}) {
   const phone = given.phone ?? (await createTestPhone());
-  const { platform } = phone;
+  const { platform = phone.platform } = given;
   const app = new AppInFront(platform.system);
   const pages = given.pages ?? new PageStack(Object.keys(table)[0]!, [], app);
   const ui = { pages, app, announcer: given.announcer ?? new LiveAnnouncer(), platform };

@@ -6,6 +6,8 @@ import { setTranslations } from "../../core/language/translations.ts";
 import { showPages } from "../pages/show-pages.tsx";
 import { ShownPart } from "../../core/shown.ts";
 import { ShownProvider, useShown } from "../behaviours/use-shown.ts";
+import type { Permissions } from "../../platform/permissions.ts";
+import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { CameraPermissionGate } from "./camera-permission-gate.tsx";
 
 const questionRoute = pageRoute("/question");
@@ -26,7 +28,16 @@ function Home() {
 
 test("whoever comes back to a camera that is not allowed hears it, and finds the way to the settings", async () => {
   setTranslations({ A00211: "需要开启{permission}，才能{action}" });
-  const { phone, pages } = await showPages({ "/home": Home, [questionRoute.name]: () => <h1>权限</h1> });
+  const phone = await createTestPhone();
+  let slowness = 0;
+  const permissions = Object.assign(Object.create(phone.platform.permissions) as Permissions, {
+    status: async (name: "camera") => {
+      await new Promise((resolve) => setTimeout(resolve, slowness));
+      return phone.platform.permissions.status(name);
+    },
+  });
+  const table = { "/home": Home, [questionRoute.name]: () => <h1>权限</h1> };
+  const { pages } = await showPages(table, { phone, platform: { ...phone.platform, permissions } });
   const announced = () => [...page.getByRole("log").element().children].map(({ textContent }) => textContent);
   const settings = page.getByRole("button", { name: "去设置" });
   const changeTab = () => page.getByRole("button", { name: "换标签" }).click();
@@ -43,7 +54,9 @@ test("whoever comes back to a camera that is not allowed hears it, and finds the
 
   await changeTab();
   phone.setPermission("camera", "granted");
+  slowness = 1000;
   await changeTab();
+  expect(settings.elements()).toEqual([]);
   await expect.element(page.getByRole("progressbar", { name: "相机正在启动" })).toBeVisible();
   await changeTab();
   phone.setPermission("camera", "permanentlyDenied");

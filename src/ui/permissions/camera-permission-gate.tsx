@@ -13,12 +13,15 @@ export function CameraPermissionGate({ action }: { /** What the camera is needed
   const isShown = useIsShown();
   const [status, setStatus] = useState<PermissionStatus>();
   useEffect(() => {
-    // Whoever comes back may have answered meanwhile.
+    // What was true when the page was left may have changed: whoever comes back must not read it.
     if (!isShown) return;
     let isWanted = true;
     const answered = (answer: PermissionStatus) => isWanted && setStatus(answer);
     permissions.status("camera").then(answered, () => answered("denied"));
-    return () => void (isWanted = false);
+    return () => {
+      isWanted = false;
+      setStatus(undefined);
+    };
   }, [permissions, isShown]);
   const isRefused = status !== undefined && status !== "granted";
   const missing = { permission: "相关权限", action };

@@ -7,7 +7,6 @@ import type {
   CaptureRequestOptions,
   DeviceOrientation,
   FlashMode,
-  FrameEvent,
   NativeCamera,
   OpenCamera,
   PhotoArguments,
@@ -42,15 +41,13 @@ export class CameraController {
   /** What went wrong in a question that was answered all the same. */
   readonly errors = new Listeners<string>();
   private opened?: OpenCamera | undefined;
-  /** The latest opening, or change of the lens. */
-  opening: Promise<void> = Promise.resolve();
+  private opening: Promise<void> = Promise.resolve();
   private isDisposed = false;
-  private stopFrames?: (() => void) | undefined;
 
   constructor(
     private readonly cameras: Cameras,
     private readonly channels: Channels,
-    public description: CameraDescription,
+    readonly description: CameraDescription,
     private readonly lost: () => void,
   ) {}
 
@@ -63,7 +60,6 @@ export class CameraController {
   get deviceOrientation(): DeviceOrientation {
     return this.opened?.deviceOrientation ?? "portraitUp";
   }
-  /** Another one after each change of the lens. */
   get preview(): Pick<OpenCamera, "showIn"> | undefined {
     return this.opened;
   }
@@ -73,38 +69,22 @@ export class CameraController {
     return this.opening;
   }
 
-  /** Closes the camera in use and opens another one. */
-  setDescription(description: CameraDescription) {
-    this.opening = this.reopen(description);
-    return this.opening;
-  }
-
-  private async reopen(description: CameraDescription) {
-    this.camera("setDescription");
-    await this.closeCamera();
-    this.description = description;
-    await this.open();
-  }
-
   private async open() {
-    const camera = this.isDisposed ? undefined : await this.cameras.open(this.description, options);
-    if (this.isDisposed) await camera?.close();
-    if (!camera || this.isDisposed) throw disposedError("initialize");
+    const camera = await this.cameras.open(this.description, options);
+    if (this.isDisposed) {
+      await camera.close();
+      throw disposedError("initialize");
+    }
     camera.onLost(this.lost);
     this.opened = camera;
-  }
-
-  private async closeCamera() {
-    this.stopImageStream();
-    const camera = this.opened;
-    this.opened = undefined;
-    await camera?.close();
   }
 
   /** Ends when the light is out, also while the camera was just being opened. */
   async dispose() {
     this.isDisposed = true;
-    await this.closeCamera();
+    const camera = this.opened;
+    this.opened = undefined;
+    await camera?.close();
     await this.opening.catch(() => {});
   }
 
@@ -123,17 +103,6 @@ export class CameraController {
     const { native } = this.camera(operation);
     if (!native) throw new Error(`${operation}() is not implemented.`);
     return native;
-  }
-
-  startImageStream(hear: (frame: FrameEvent) => void, fail: (error: unknown) => void) {
-    this.camera("startImageStream");
-    this.stopFrames?.();
-    this.stopFrames = this.channels.listen(cameraChannels.imageStream, (event) => hear(event as FrameEvent), fail);
-  }
-
-  stopImageStream() {
-    this.stopFrames?.();
-    this.stopFrames = undefined;
   }
 
   lockCaptureOrientation = async (orientation: DeviceOrientation) =>

@@ -50,7 +50,6 @@ test.each(cases)("at every wait of an initialisation: %j ends %s", async (asked,
     const subject = createTestCamera();
     const { camera, hardware } = subject;
     hardware.hold();
-    camera.addImageStreamListener(() => {});
     ignore(camera.initializeCamera());
     for (let passed = 0; passed < waits; passed++) {
       await vi.advanceTimersByTimeAsync(10);
@@ -68,18 +67,18 @@ test.each(cases)("at every wait of an initialisation: %j ends %s", async (asked,
     expect(hardware.lit, context).toEqual(end === "dark" ? [] : [end]);
     expect(hardware.mostLit, context).toBeLessThanOrEqual(1);
     expect(camera.isCameraReady, context).toBe(end !== "dark");
-    expect(hardware.streams, context).toBe(end === "dark" ? 0 : 1);
     if (end !== "dark") expect(camera.lensDirection, context).toBe(end);
     camera.dispose();
   }
 });
 
-test("whoever waits for an opening that fails does not open a second camera beside the next one", async () => {
+test("whoever waits for an opening that fails hears of it, and the next one is everybody's", async () => {
   const { camera, hardware } = createTestCamera();
   hardware.refusals = 1;
-  const answers = Promise.allSettled([1, 2, 3].map(() => camera.initializeCamera()));
-  await vi.advanceTimersByTimeAsync(100);
-  expect((await answers).map(({ status }) => status)).toEqual(["rejected", "fulfilled", "fulfilled"]);
+  const openThrice = () => Promise.allSettled([1, 2, 3].map(() => camera.initializeCamera()));
+  expect(new Set((await openThrice()).map(({ status }) => status))).toEqual(new Set(["rejected"]));
+  // At once, and not after the pause that follows a failure.
+  expect(new Set((await openThrice()).map(({ status }) => status))).toEqual(new Set(["fulfilled"]));
   expect(hardware).toMatchObject({ openings: 2, mostLit: 1 });
 });
 
@@ -96,7 +95,6 @@ test("a paused camera stays dark when a late photo asks for it", async () => {
 test("a camera that can't be opened is tried again with growing pauses, only while it is wanted", async () => {
   const subject = createTestCamera();
   const { camera, hardware, lifecycle } = subject;
-  camera.addImageStreamListener(() => {});
   await camera.initializeCamera();
   await vi.advanceTimersByTimeAsync(1000);
   hardware.refusals = 1000;
@@ -115,7 +113,6 @@ test("a camera that can't be opened is tried again with growing pauses, only whi
   lifecycle.tell("resumed");
   await vi.advanceTimersByTimeAsync(30_000);
   expect(camera.isCameraReady).toBe(true);
-  expect(hardware.streams).toBe(1);
 });
 
 test("a lost camera comes back for a picture that nobody takes frames of", async () => {
@@ -140,22 +137,10 @@ test("a camera that another app holds at first comes by itself", async () => {
   expect(hardware.mostLit).toBe(1);
 });
 
-test("whoever listens while a person is still being asked for the camera gets frames as soon as it opens", async () => {
-  const { camera, hardware } = createTestCamera();
-  hardware.hold();
-  ignore(camera.initializeCamera());
-  camera.addImageStreamListener(() => {});
-  await vi.advanceTimersByTimeAsync(5000);
-  hardware.letAllThrough();
-  await vi.advanceTimersByTimeAsync(500);
-  expect(hardware).toMatchObject({ streams: 1, openings: 1 });
-});
-
 test("a person who refuses the camera is not asked again and again", async () => {
   const { camera, hardware } = createTestCamera();
   hardware.refusals = 1000;
   hardware.refusal = cameraAccessDenied;
-  camera.addImageStreamListener(() => {});
   await expect(camera.initializeCamera()).rejects.toThrow("refused");
   await vi.advanceTimersByTimeAsync(60_000);
   expect(hardware.openings).toBeLessThanOrEqual(3);
@@ -190,12 +175,79 @@ test("a pause that comes while a failed lens is put right keeps the camera dark"
   }
 });
 
-test("the light that the user chose is there again after a pause", async () => {
-  const { camera, hardware } = createTestCamera(new TestCameras(["back"]));
+test("an open camera that sends nothing is opened anew, and after a photo that came to nothing, too", async () => {
+  const { camera, hardware, lifecycle } = createTestCamera();
+  hardware.silence.tell(); // nobody wants it yet
+  await camera.initializeCamera();
+  hardware.silence.tell();
+  expect(camera.isCameraReady).toBe(false);
+  await vi.advanceTimersByTimeAsync(10);
+  expect(camera.isCameraReady).toBe(true);
+  expect(hardware.openings).toBe(2);
+
+  hardware.hold();
+  const photo = expect(camera.takePicture()).rejects.toThrow("no answer");
+  await vi.advanceTimersByTimeAsync(20_000);
+  await photo;
+  hardware.letAllThrough();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(hardware).toMatchObject({ openings: 3, mostLit: 1 });
+  expect(camera.isCameraReady).toBe(true);
+
+  lifecycle.tell("paused");
+  hardware.silence.tell();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(hardware.openings).toBe(3);
+});
+
+test("what somebody holds of the camera is there again after each opening", async () => {
+  const hardware = new TestCameras(["back"]);
+  hardware.characteristics = {
+    sensorInfoSensitivityRange: [50, 3200],
+    controlAvailableVideoStabilizationModes: [0, 1],
+  };
+  const { camera } = createTestCamera(hardware);
   await camera.initializeCamera();
   await camera.setFlashMode("torch" satisfies FlashMode);
-  await camera.pauseCamera();
-  await camera.resumeCamera();
-  expect(hardware.settings.at(-1)).toBe("flash torch");
-  expect(camera.appliedFlashMode).toBe("torch");
+  await camera.setZoomLevel(2);
+  await camera.setVideoStabilization("standard");
+  await camera.acquireExposureLock();
+  const held = [
+    "flash torch",
+    "zoom 2",
+    { controlAeMode: 0, sensorSensitivity: 50 },
+    { controlVideoStabilizationMode: 1 },
+  ];
+  for (const reopen of [
+    async () => hardware.lost.tell(),
+    async () => {
+      await camera.pauseCamera();
+      // Whoever lets go or takes hold while the camera is away finds it so.
+      await camera.releaseExposureLock();
+      await camera.acquireExposureLock();
+      await camera.resumeCamera();
+    },
+  ]) {
+    hardware.settings.length = 0;
+    await reopen();
+    await vi.advanceTimersByTimeAsync(10);
+    expect(hardware.settings).toEqual(held);
+    expect(camera).toMatchObject({ appliedFlashMode: "torch", currentZoom: 2, isCameraReady: true });
+  }
+});
+
+test("a question to the person, which puts the app aside, doesn't keep the camera dark", async () => {
+  const { camera, hardware, lifecycle } = createTestCamera();
+  hardware.hold();
+  ignore(camera.initializeCamera());
+  hardware.letOneThrough();
+  await vi.advanceTimersByTimeAsync(10);
+  lifecycle.tell("inactive");
+  await vi.advanceTimersByTimeAsync(10_000);
+  hardware.letAllThrough();
+  lifecycle.tell("resumed");
+  expect(camera.isCameraReady).toBe(false);
+  await vi.advanceTimersByTimeAsync(600);
+  expect(camera.isCameraReady).toBe(true);
+  expect(hardware.mostLit).toBe(1);
 });

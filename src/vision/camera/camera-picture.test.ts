@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import type { CameraFrame } from "../../platform/camera.ts";
 import { CameraService } from "./camera-service.ts";
-import type { CameraFrame } from "./frames/camera-frame.ts";
 
 async function openedCamera(film: SimulatedPhone["cameraFilm"]) {
   const phone = await createTestPhone();
@@ -14,8 +14,8 @@ async function openedCamera(film: SimulatedPhone["cameraFilm"]) {
 
 const nextFrame = (camera: CameraService) =>
   new Promise<CameraFrame>((resolve) => {
-    const id = camera.addImageStreamListener((frame) => {
-      camera.removeImageStreamListener(id);
+    const stop = camera.onFrame((frame) => {
+      stop();
       resolve(frame);
     });
   });
@@ -31,28 +31,10 @@ test.each([
   expect(camera.imageRotationDegrees).toBe(0);
 
   const frame = await nextFrame(camera);
-  expect(frame).toMatchObject({ format: { group: "yuv420", raw: 35 }, width: short, height: long });
-  expect(
-    frame.planes.map(({ bytes, bytesPerRow, bytesPerPixel }) => [bytes.length, bytesPerRow, bytesPerPixel]),
-  ).toEqual([
-    [short * long, short, 1],
-    [(short * long) / 4, short / 2, 1],
-    [(short * long) / 4, short / 2, 1],
-  ]);
+  expect(frame).toMatchObject({ width: short, height: long });
 
   const photo = await createImageBitmap(await phone.platform.files.blob((await camera.takePicture())!));
   expect([photo.width, photo.height]).toEqual([expect.closeTo(short, -1), long]);
-  camera.dispose();
-});
-
-test("a frame that was kept is still the same when others have come", async () => {
-  const { phone, camera } = await openedCamera("card");
-  const kept = (await nextFrame(camera)).planes[0]!.bytes;
-  const copy = kept.slice();
-  const isSameAs = (bytes: Uint8Array) => copy.every((value, at) => value === bytes[at]);
-  phone.cameraFilm = "page";
-  await expect.poll(async () => isSameAs((await nextFrame(camera)).planes[0]!.bytes)).toBe(false);
-  expect(isSameAs(kept)).toBe(true);
   camera.dispose();
 });
 
@@ -75,16 +57,35 @@ test("pulled away, the camera comes back by itself; hidden, its light stays out"
   const { phone, camera } = await openedCamera("room");
   const first = trackOf(camera);
   phone.unplugCamera(500);
-  const heard: CameraFrame["planes"][] = [];
-  camera.addImageStreamListener(({ planes }) => heard.push(planes));
+  const heard: number[] = [];
+  camera.onFrame(({ id }) => heard.push(id));
   await expect.poll(() => camera.isCameraReady).toBe(false);
   await expect.poll(() => camera.isCameraReady).toBe(true);
   const second = trackOf(camera);
   expect([first.readyState, second.readyState]).toEqual(["ended", "live"]);
-  await expect.poll(() => heard.length).toBeGreaterThan(1);
-  expect(new Set(heard).size).toBe(heard.length);
+  const before = heard.length;
+  await expect.poll(() => heard.length).toBeGreaterThan(before + 1);
   phone.toBackground();
   expect(second.readyState).toBe("ended");
   expect(camera.controller).toBeUndefined();
   camera.dispose();
 });
+
+test(
+  "a camera that hangs is opened anew, by those who wait for frames and by a photo",
+  { timeout: 60_000 },
+  async () => {
+    const { phone, camera } = await openedCamera("room");
+    const { controller } = camera;
+    const stop = camera.onFrame(() => {});
+    phone.freezeCamera();
+    await expect.poll(() => camera.isCameraReady && camera.controller !== controller).toBe(true);
+    stop();
+
+    phone.freezeCamera();
+    await expect(camera.takePicture()).rejects.toThrow();
+    await expect.poll(() => camera.isCameraReady).toBe(true);
+    expect(await camera.takePicture()).toContain(".jpg");
+    camera.dispose();
+  },
+);

@@ -1,34 +1,58 @@
 import { makeDeviceException } from "../../core/app-exception.ts";
-import type { CameraDescription, FlashMode } from "../../platform/camera.ts";
+import { WishFollower } from "../../core/wish-follower.ts";
+import type { CameraDescription, FlashMode, FrameListener, LensDirection } from "../../platform/camera.ts";
+import { cameraAccessDenied } from "../../platform/camera.ts";
+import { PlatformError } from "../../platform/channels.ts";
+import type { FrameMeasure } from "../../platform/frames/frame-measures.ts";
 import type { Platform } from "../../platform/platform.ts";
+import type { LifecycleState } from "../../platform/system.ts";
 import type { VideoStabilizationMode } from "./camera-controller.ts";
 import { CameraInUse } from "./camera-in-use.ts";
-import { CameraLifecycle } from "./camera-lifecycle.ts";
 import { log, logFailure } from "./camera-log.ts";
-import { ExposureControl } from "./controls/exposure-control.ts";
 import { isHuaweiOrHonorDevice } from "./controls/is-huawei-or-honor-device.ts";
 import type { ZoomPreset } from "./controls/zoom-preset.ts";
-import type { FrameListener } from "./frames/image-stream-hub.ts";
-import { switchLens } from "./lens-switch.ts";
 import { photoOptionsFor, printTakePictureOptions, type TakePictureOptions } from "./photo-options.ts";
 
 type CameraPlatform = Pick<Platform, "cameras" | "channels" | "system" | "device">;
+type Wish = LensDirection | "dark";
 
 const deviceDegrees = { portraitUp: 0, landscapeLeft: 90, portraitDown: 180, landscapeRight: 270 } as const;
+/** Whoever only looks at another app for a moment doesn't start the camera twice. */
+const foregroundDelay = 500;
+const shortestPause = 500;
+const longestPause = 8000;
+
+const isRefusal = (error: unknown) => error instanceof PlatformError && error.code === cameraAccessDenied;
+const isTimeOut = (error: unknown) => ["TimeLimitError", "TimeoutError"].includes((error as Error).name);
 
 /** The one owner of the phone's camera: every screen, agent and detection looks through this. */
 export class CameraService {
   private readonly camera: CameraInUse;
-  private readonly lifecycle: CameraLifecycle;
-  private readonly exposure: ExposureControl;
-  private readonly stopObserving: () => void;
+  private readonly follower = new WishFollower<Wish>("dark", {
+    reach: (wish, signal) => this.reach(wish, signal),
+    pauseAfter: (failures) => Math.min(shortestPause * 2 ** (failures - 1), longestPause),
+  });
+  private asked: "open" | "paused" | undefined;
+  private wantedLens: LensDirection = "back";
+  private inBackground = false;
+  private isDisposed = false;
+  /** The camera is being brought to the latest wish; else it is there, or rests after a failure. */
+  private isTrying = false;
+  /** How the next try ends. */
+  private nextEnd = Promise.withResolvers<void>();
+  /** A photo or a change of the lens runs. */
+  private operationInProgress = false;
+  private frameListeners = 0;
+  private foregroundTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly endings: readonly (() => void)[];
 
   constructor(private readonly platform: CameraPlatform) {
     const { cameras, channels, system } = platform;
-    this.camera = new CameraInUse(cameras, channels, () => void this.lifecycle.selfHeal("相机已断开"));
-    this.lifecycle = new CameraLifecycle(this.camera);
-    this.exposure = new ExposureControl(this.camera);
-    this.stopObserving = system.onLifecycleChange(this.handleAppLifecycleChange);
+    this.camera = new CameraInUse(cameras, channels, () => this.selfHeal("相机已断开"));
+    this.endings = [
+      system.onLifecycleChange((state) => this.handleAppLifecycleChange(state)),
+      cameras.frames.onSilence(() => this.selfHeal("长时间无帧，执行重置自愈")),
+    ];
   }
 
   get controller() {
@@ -58,24 +82,96 @@ export class CameraService {
     return this.camera.events;
   }
 
+  /** Everything that opens or closes the camera only changes what this looks at. */
+  private follow() {
+    clearTimeout(this.foregroundTimer);
+    const mayBeOpen = this.asked === "open" && !this.inBackground && !this.isDisposed;
+    if (!mayBeOpen && this.follower.wish !== "dark") this.camera.setPaused(true);
+    this.follower.want(mayBeOpen ? this.wantedLens : "dark");
+  }
+
+  private async reach(wish: Wish, signal: AbortSignal) {
+    this.isTrying = true;
+    try {
+      await this.camera.close();
+      if (wish !== "dark") await this.open(wish, signal);
+      if (!signal.aborted) this.endTry((end) => end.resolve());
+    } catch (error) {
+      if (signal.aborted) return;
+      this.endTry((end) => end.reject(error));
+      if (!isRefusal(error)) throw error;
+      // Asking again and again for the permission would only annoy.
+      this.asked = undefined;
+      this.follow();
+    }
+  }
+
+  private async open(lens: LensDirection, signal: AbortSignal) {
+    await this.camera.open(lens, signal);
+    // A phone without the wanted lens stays with the one that it has.
+    this.camera.setPaused(false);
+    this.camera.notify();
+  }
+
+  private endTry(tell: (end: PromiseWithResolvers<void>) => void) {
+    this.isTrying = false;
+    const end = this.nextEnd;
+    this.nextEnd = Promise.withResolvers();
+    end.promise.catch(() => {}); // nobody may be waiting
+    tell(end);
+  }
+
+  /** Fails with the next try, while the camera is tried again for as long as it is wanted. */
+  private async openNow() {
+    if (this.isTrying) log("相机正在初始化中，等待完成...");
+    this.follow();
+    if (this.follower.isReached) return;
+    if (!this.isTrying) this.follower.lost();
+    await this.nextEnd.promise;
+  }
+
   /** Ends without a camera when a pause or the background came between: ask `isCameraReady`. */
-  initializeCamera = () => this.lifecycle.initialize();
-  pauseCamera = () => this.lifecycle.pause();
-  resumeCamera = () => this.lifecycle.resume();
-  handleAppLifecycleChange: CameraLifecycle["handleAppLifecycleChange"] = (state) => {
-    this.lifecycle.handleAppLifecycleChange(state);
-    if (state === "detached") this.stopObserving();
-  };
+  async initializeCamera() {
+    if (this.camera.isInitialized || this.isDisposed) return;
+    // Whoever paused it resumes it, and nobody else.
+    if (this.asked === "paused") return log("相机已暂停，等待恢复");
+    this.asked = "open";
+    await this.openNow();
+  }
+
+  async pauseCamera() {
+    if (this.asked !== "open") return;
+    log("暂停相机");
+    this.asked = "paused";
+    this.follow();
+    if (!this.follower.isReached) await this.nextEnd.promise.catch(() => {}); // resumed meanwhile, and failed
+  }
+
+  async resumeCamera() {
+    if (!this.camera.isPaused) return log("相机未暂停，无需恢复");
+    log("恢复相机");
+    this.asked = "open";
+    try {
+      await this.openNow();
+      if (!this.camera.isInitialized) {
+        log("相机恢复失败 - 初始化状态异常");
+        throw makeDeviceException("相机初始化失败", { code: "CAMERA_NOT_AVAILABLE" });
+      }
+      log("相机恢复成功");
+    } catch (error) {
+      logFailure("恢复相机失败", error);
+      throw error;
+    }
+  }
 
   async waitForInitialization() {
     if (this.isCameraReady) return true;
-    const { initFuture } = this.camera;
-    if (!initFuture) {
+    if (!this.isTrying) {
       log("waitForInitialization - future 为 null");
       return false;
     }
     try {
-      await initFuture;
+      await this.nextEnd.promise;
       return this.isCameraReady;
     } catch (error) {
       logFailure("waitForInitialization 失败", error);
@@ -83,9 +179,46 @@ export class CameraService {
     }
   }
 
+  handleAppLifecycleChange(state: LifecycleState) {
+    log(() => `应用生命周期变化: ${state}`);
+    if (state === "detached") {
+      log("应用被销毁");
+      this.dispose();
+    } else if (state === "resumed") this.enterForeground();
+    else this.enterBackground();
+  }
+
+  private enterBackground() {
+    if (this.inBackground) return log("应用已进入后台，跳过重复处理");
+    log("应用进入后台");
+    log(() => `进入后台前相机活跃状态: ${this.asked === "open"}`);
+    this.inBackground = true;
+    this.follow();
+  }
+
+  private enterForeground() {
+    log("应用回到前台");
+    if (!this.inBackground) return;
+    this.inBackground = false;
+    if (this.asked !== "open") return log("进入后台前相机未活跃，跳过恢复");
+    this.foregroundTimer = setTimeout(() => {
+      log("开始恢复相机");
+      this.follow();
+    }, foregroundDelay);
+  }
+
+  private selfHeal(reason: string) {
+    if (this.follower.wish === "dark") return;
+    log(() => `${reason}，尝试重新启动`);
+    log("强制重新初始化相机");
+    this.camera.setPaused(true);
+    this.follower.lost();
+  }
+
   dispose() {
-    this.stopObserving();
-    this.lifecycle.dispose();
+    this.isDisposed = true;
+    for (const end of this.endings) end();
+    this.follow();
   }
 
   async getAvailableCameras() {
@@ -100,21 +233,39 @@ export class CameraService {
     return lenses.includes("front") && lenses.includes("back");
   }
 
-  switchLens = (target: CameraDescription) =>
-    switchLens(this.camera, this.lifecycle.stream, target, (reason) => void this.lifecycle.selfHeal(reason));
+  /** Never fails: `lensDirection` tells which lens is in use afterwards. */
+  async switchLens({ lensDirection }: CameraDescription) {
+    if (this.follower.wish === "dark") return;
+    if (this.operationInProgress) return log("相机操作正在进行中，跳过镜头切换");
+    this.operationInProgress = true;
+    const former = this.wantedLens;
+    this.camera.publish("CameraSwitchStartEvent");
+    log("发布镜头切换开始事件");
+    // A lens may need a second try, since the other one has only just been closed.
+    for (const lens of [lensDirection, lensDirection, former]) {
+      this.wantedLens = lens;
+      try {
+        await this.openNow();
+        log("镜头切换成功");
+        break;
+      } catch (error) {
+        logFailure("镜头切换失败，尝试重新初始化", error);
+      }
+    }
+    this.operationInProgress = false;
+    this.camera.publish("CameraSwitchCompleteEvent");
+    log("发布镜头切换完成事件");
+  }
 
   /** The photo's path; nothing while another photo or a change of the lens runs. */
   async takePicture(options?: TakePictureOptions): Promise<string | undefined> {
-    const { camera } = this;
-    const { controller } = camera;
-    if (!camera.isInitialized || !controller) {
-      throw makeDeviceException("相机未初始化", { code: "CAMERA_NOT_INITIALIZED" });
-    }
-    if (camera.operationInProgress) {
+    if (this.operationInProgress) {
       log("相机操作正在进行中，无法拍照");
       return undefined;
     }
-    camera.operationInProgress = true;
+    const { controller, isInitialized } = this.camera;
+    if (!isInitialized || !controller) throw makeDeviceException("相机未初始化", { code: "CAMERA_NOT_INITIALIZED" });
+    this.operationInProgress = true;
     const start = performance.now();
     try {
       const { previewSize } = controller;
@@ -126,15 +277,38 @@ export class CameraService {
       return path;
     } catch (error) {
       logFailure("拍照失败", error);
+      if (isTimeOut(error) && controller === this.camera.controller) this.selfHeal("拍照超时");
       throw error;
     } finally {
-      camera.operationInProgress = false;
+      this.operationInProgress = false;
     }
   }
 
-  /** Frames run while somebody listens. The answer is for `removeImageStreamListener`. */
-  addImageStreamListener = (listener: FrameListener) => this.lifecycle.stream.add(listener);
-  removeImageStreamListener = (id: string) => this.lifecycle.stream.remove(id);
+  /** Hears of each frame, with the measures asked for. Frames run while somebody listens or pulls. */
+  onFrame(listener: FrameListener, measures?: readonly FrameMeasure[]): () => void {
+    const stop = this.platform.cameras.frames.onFrame((frame) => {
+      try {
+        listener(frame);
+      } catch (error) {
+        logFailure("ImageStream监听者处理失败", error);
+      }
+    }, measures);
+    this.frameListeners++;
+    log(() => `添加ImageStream监听者，当前监听者数量: ${this.frameListeners}`);
+    let isListening = true;
+    return () => {
+      if (!isListening) return;
+      isListening = false;
+      stop();
+      this.frameListeners--;
+      log(() => `移除ImageStream监听者，剩余监听者数量: ${this.frameListeners}`);
+    };
+  }
+
+  /** For a `FramePull` in an engine's worker: hand it over with a call. It outlives each closing of the camera. */
+  connectFrames = () => this.platform.cameras.frames.connect();
+  /** Keeps a frame readable for engines. Answers the way to give it back; nothing when the frame had gone already. */
+  keep = (id: number) => this.platform.cameras.frames.keep(id);
 
   /** How far a frame has to be turned clockwise to stand upright. */
   get imageRotationDegrees() {
@@ -163,7 +337,6 @@ export class CameraService {
   get zoomPresets() {
     return this.camera.zoom.zoomPresets;
   }
-  initZoomPresets = () => this.camera.zoom.ensurePresets();
   zoomForPreset = (preset: ZoomPreset) => this.camera.zoom.zoomForPreset(preset);
   nearestZoomPreset = (zoom: number) => this.camera.zoom.nearestZoomPreset(zoom);
   setZoomLevel = (zoom: number) => this.camera.zoom.setZoomLevel(zoom);
@@ -178,18 +351,17 @@ export class CameraService {
     return this.camera.flash.desiredFlashMode;
   }
   setFlashMode = (mode: FlashMode) => this.camera.flash.setFlashMode(mode);
-  restoreFlashMode = (mode: FlashMode) => this.camera.flash.restoreFlashMode(mode);
 
-  setExposureCompensation = (offset: number) => this.exposure.setExposureCompensation(offset);
-  getMinExposureCompensation = () => this.exposure.getMinExposureCompensation();
-  getMaxExposureCompensation = () => this.exposure.getMaxExposureCompensation();
-  resetToAutoExposure = () => this.exposure.resetToAutoExposure();
-  setIso = (iso: number) => this.exposure.setIso(iso);
-  setExposureTime = (nanoseconds: number) => this.exposure.setExposureTime(nanoseconds);
-  getIsoRange = () => this.exposure.getIsoRange();
-  getExposureTimeRange = () => this.exposure.getExposureTimeRange();
-  acquireExposureLock = () => this.exposure.acquireExposureLock();
-  releaseExposureLock = () => this.exposure.releaseExposureLock();
+  setExposureCompensation = (offset: number) => this.camera.exposure.setExposureCompensation(offset);
+  getMinExposureCompensation = () => this.camera.exposure.getMinExposureCompensation();
+  getMaxExposureCompensation = () => this.camera.exposure.getMaxExposureCompensation();
+  resetToAutoExposure = () => this.camera.exposure.resetToAutoExposure();
+  setIso = (iso: number) => this.camera.exposure.setIso(iso);
+  setExposureTime = (nanoseconds: number) => this.camera.exposure.setExposureTime(nanoseconds);
+  getIsoRange = () => this.camera.exposure.getIsoRange();
+  getExposureTimeRange = () => this.camera.exposure.getExposureTimeRange();
+  acquireExposureLock = () => this.camera.exposure.acquireExposureLock();
+  releaseExposureLock = () => this.camera.exposure.releaseExposureLock();
 
   get lightLevel() {
     return this.camera.light.lightLevel;

@@ -1,6 +1,7 @@
 import type {
   CameraCharacteristic,
   CameraDescription,
+  CameraFrames,
   CameraRange,
   Cameras,
   CaptureRequestOptions,
@@ -24,32 +25,24 @@ export class TestCameras implements Cameras {
   /** How many of the next openings are refused, and how. */
   refusals = 0;
   refusal = "NotReadableError";
-  streams = 0;
-  sendsFrames = true;
   zoom: CameraRange = { min: 1, max: 4 };
   characteristics: Partial<Record<CameraCharacteristic, unknown>> = {};
   exposureOffsets?: CameraRange;
   exposureInfo: object = {};
   readonly settings: (CaptureRequestOptions | string)[] = [];
   readonly lost = new Listeners<void>();
+  readonly silence = new Listeners<void>();
+  readonly frames: CameraFrames = {
+    onFrame: () => () => {},
+    connect: () => new MessageChannel().port1,
+    keep: async () => undefined,
+    onSilence: this.silence.add,
+  };
   private isHeld = false;
   private held: (() => void)[] = [];
 
   constructor(private readonly lenses: readonly LensDirection[] = ["back", "front"]) {
     const { channels } = this;
-    channels.provideEvents(cameraChannels.imageStream, (send) => {
-      this.streams++;
-      const frame = { format: 35, width: 2, height: 4, planes: [] };
-      // Few frames, since each costs time on a faked clock.
-      const sendNow = () => this.sendsFrames && send(frame);
-      const first = setTimeout(sendNow, 33);
-      const others = setInterval(sendNow, 1000);
-      return () => {
-        this.streams--;
-        clearTimeout(first);
-        clearInterval(others);
-      };
-    });
     channels.provide(cameraChannels.options, { takePictureWithOptions: () => this.answer("/photo.jpg") });
     channels.provide(cameraChannels.lowLight, { getExposureInfo: () => this.exposureInfo });
   }

@@ -1,7 +1,7 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { motionFlags, type MotionState } from "../../positioning/motion-state.ts";
-import type { CameraFrame } from "../camera/frames/camera-frame.ts";
+import type { CameraFrame, CameraFrames } from "../../platform/camera.ts";
 import type { FrameMetadata } from "../camera/frames/frame-metadata.ts";
 
 /** How the phone is held. */
@@ -33,13 +33,14 @@ const clamp = (value: number) => Math.min(Math.max(value, 0), 1);
 export class ImageSelector<Extra = undefined> {
   private readonly settings;
   private best: FrameMetadata<Extra> | undefined;
-  /** How many frames the best one was chosen from, and when they began. Only the best is kept: frames are large. */
+  /** How many frames the best one was chosen from, and when they began. */
   private candidates = 0;
   private since = 0;
   private lastSelection: number | undefined;
 
   constructor(
     private readonly motion: MotionSource,
+    private readonly frames: Pick<CameraFrames, "keep">,
     settings: SelectorSettings = {},
   ) {
     this.settings = {
@@ -57,26 +58,49 @@ export class ImageSelector<Extra = undefined> {
     return Math.ceil((this.settings.frameRate * this.settings.maxWaitMs * 1.5) / 1000);
   }
 
-  /** Now and then gives the best frame of the latest ones. */
-  offerFrame(frame: CameraFrame, extra: Extra): FrameMetadata<Extra> | undefined {
+  /** Now and then gives the best frame of the latest ones. It is the caller's to give back. */
+  async offerFrame(frame: CameraFrame, extra: Extra): Promise<FrameMetadata<Extra> | undefined> {
     try {
       const { motionState: motion } = this.motion;
       const { motionLimit, frameFilter } = this.settings;
       if (motionLevel(motion) > motionLimit || (frameFilter && !frameFilter(frame))) return undefined;
-      const now = performance.now();
-      if (this.candidates++ === 0) this.since = now;
+      if (this.candidates++ === 0) this.since = frame.time;
       const score = this.scoreOf(frame, motion);
-      if (!this.best || score > this.best.score) this.best = { timestamp: new Date(), score, frame, motion, extra };
-      return this.isTimeToSelect(now) ? this.select(now) : undefined;
+      this.forgetThePast(frame.time);
+      if (!this.best || score > this.best.score) await this.prefer({ score, frame, motion, extra });
+      return this.best && this.isTimeToSelect(frame.time) ? this.select(this.best, frame.time) : undefined;
     } catch (error) {
       print(() => `ImageSelector: 处理帧时出错: ${printed(error)}`);
       return undefined;
     }
   }
 
+  /** Also for who offers no more frames. */
   reset() {
     this.lastSelection = undefined;
-    this.startOver();
+    this.forgetBest();
+    this.candidates = 0;
+  }
+
+  /** After a while without frames that were good enough, the best one shows what is no longer there. */
+  private forgetThePast(now: number) {
+    const window = (this.windowSize * 1000) / this.settings.frameRate;
+    if (this.best && now - this.best.frame.time > window) this.forgetBest();
+  }
+
+  private forgetBest() {
+    this.best?.giveBack();
+    this.best = undefined;
+  }
+
+  private async prefer(candidate: Omit<FrameMetadata<Extra>, "timestamp" | "giveBack">) {
+    const { best } = this;
+    const giveBack = await this.frames.keep(candidate.frame.id);
+    // Too late for this frame, or somebody has started over meanwhile.
+    if (!giveBack) return;
+    if (best !== this.best || this.candidates === 0) return giveBack();
+    this.forgetBest();
+    this.best = { timestamp: new Date(), ...candidate, giveBack };
   }
 
   private isTimeToSelect(now: number) {
@@ -86,16 +110,11 @@ export class ImageSelector<Extra = undefined> {
     return hasWaited && (lastSelection === undefined || now - lastSelection >= shortestGap);
   }
 
-  private select(now: number) {
-    const { best } = this;
+  private select(best: FrameMetadata<Extra>, now: number) {
     this.lastSelection = now;
-    this.startOver();
-    return best;
-  }
-
-  private startOver() {
     this.best = undefined;
     this.candidates = 0;
+    return best;
   }
 
   private scoreOf(frame: CameraFrame, { linear, angular }: MotionState) {

@@ -3,29 +3,22 @@ import type {
   CameraRange,
   CaptureRequestOptions,
   FlashMode,
-  FrameEvent,
+  FrameExposure,
   NativeCamera,
   OpenCamera,
-  PhotoArguments,
   PictureSize,
 } from "../../camera.ts";
-import { yuv420FormatCode } from "../../camera.ts";
 import { PlatformError } from "../../channels.ts";
 import { Listeners } from "../../listeners.ts";
 import { withTimeLimit } from "../../time-limit.ts";
 import { stopTracks } from "./camera-media.ts";
-import { i420Planes } from "./i420.ts";
-import { watchTrack } from "./live-pictures.ts";
-import type { PictureWork } from "./picture-work.ts";
-import type { LivePicture } from "./picture.worker.ts";
-import { portraitSize } from "./portrait-crop.ts";
+import { portraitSize } from "../../frames/portrait-crop.ts";
 
 /** No browser tells the lens's opening: most phones' main cameras have about this one. */
 const usualAperture = 1.8;
 const nanosecondsPerTimeUnit = 100_000;
 const firstPictureLimit = 8000;
 const photoLimit = 6000;
-const frameLimit = 2000;
 const settingLimit = 3000;
 
 const clamp = (value: number, { min, max }: CameraRange) => Math.min(Math.max(value, min), max);
@@ -34,7 +27,7 @@ const clamp = (value: number, { min, max }: CameraRange) => Math.min(Math.max(va
 export class BrowserCamera implements OpenCamera, NativeCamera {
   readonly deviceOrientation = "portraitUp";
   readonly native = this;
-  private readonly track: MediaStreamVideoTrack;
+  readonly track: MediaStreamVideoTrack;
   private readonly lost = new Listeners<void>();
   private readonly watch: ReturnType<typeof setInterval>;
   private settings: CameraSettings = {};
@@ -42,9 +35,9 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
   private flashMode: FlashMode = "auto";
   private imageCapture?: ImageCapture;
 
-  static async open(stream: MediaStream, work: PictureWork) {
+  static async open(stream: MediaStream, closed: () => void) {
     try {
-      return new BrowserCamera(stream, work, await withTimeLimit(shownSize(stream), firstPictureLimit, "The camera"));
+      return new BrowserCamera(stream, closed, await withTimeLimit(shownSize(stream), firstPictureLimit, "The camera"));
     } catch (error) {
       stopTracks(stream);
       throw error;
@@ -53,7 +46,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
 
   private constructor(
     private readonly stream: MediaStream,
-    private readonly work: PictureWork,
+    private readonly closed: () => void,
     private readonly shown: PictureSize,
   ) {
     this.track = stream.getVideoTracks()[0]!;
@@ -93,6 +86,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     clearInterval(this.watch);
     this.track.onended = null;
     stopTracks(this.stream);
+    this.closed();
   }
 
   /** One after another, and always all settings: the track forgets what a call leaves out. */
@@ -190,60 +184,19 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     return { ...(iso && { iso }), ...(exposureTimeNs && { exposureTimeNs }), aperture: usualAperture };
   }
 
-  /** At most two frames are in work: when the phone is slow, the rest is dropped and not queued. */
-  startFrames(send: (frame: FrameEvent) => void, fail: (error: unknown) => void) {
-    let inWork = 0;
-    let isStopped = false;
-    const convert = async (picture: LivePicture) => {
-      inWork++;
-      try {
-        const frame = await this.work.toI420(picture);
-        if (isStopped) return;
-        const { iso, exposureTimeNs } = this.exposureInfo() ?? {};
-        send({
-          format: yuv420FormatCode,
-          width: frame.width,
-          height: frame.height,
-          ...(iso && { sensorSensitivity: iso }),
-          ...(exposureTimeNs && { sensorExposureTime: exposureTimeNs }),
-          planes: i420Planes(frame),
-        });
-      } catch (error) {
-        if (!isStopped) fail(error);
-      } finally {
-        inWork--;
-      }
-    };
-    const stop = watchTrack(this.track, (picture) => (inWork < 2 ? void convert(picture) : picture.close()));
-    return () => {
-      isStopped = true;
-      stop();
+  exposure(): FrameExposure {
+    const { iso, exposureTimeNs, aperture } = this.exposureInfo() ?? {};
+    return {
+      ...(aperture && { lensAperture: aperture }),
+      ...(iso && { sensorSensitivity: iso }),
+      ...(exposureTimeNs && { sensorExposureTime: exposureTimeNs }),
     };
   }
 
-  async takePhoto(options: PhotoArguments): Promise<Blob> {
-    return this.work.toPhoto(await this.capture(), options);
-  }
-
-  /** The camera's own photo is sharper than its film; where it has none, the next frame serves. */
-  private async capture(): Promise<Blob | LivePicture> {
-    if ("ImageCapture" in globalThis) {
-      try {
-        return await withTimeLimit(this.captureStill(), photoLimit, "The photo");
-      } catch {
-        // Told apart below: a camera that has gone gives no frame, either.
-      }
-    }
-    let stop = () => {};
-    const frame = new Promise<LivePicture>((resolve) => {
-      let isFirst = true;
-      stop = watchTrack(this.track, (picture) => {
-        if (isFirst) resolve(picture);
-        else picture.close();
-        isFirst = false;
-      });
-    });
-    return withTimeLimit(frame, frameLimit, "The camera's frame").finally(() => stop());
+  /** Sharper than its film; nothing where the camera takes no photos. */
+  async takePhoto(): Promise<Blob | undefined> {
+    if (!("ImageCapture" in globalThis)) return undefined;
+    return withTimeLimit(this.captureStill(), photoLimit, "The photo").catch(() => undefined);
   }
 
   private async captureStill() {

@@ -1,15 +1,25 @@
 import type { CameraDescription, CameraOptions, Cameras, PhotoArguments } from "../../camera.ts";
 import { cameraChannels } from "../../camera.ts";
 import { PlatformError, type MethodChannels } from "../../channels.ts";
+import { WorkerFrames } from "../../frames/worker-frames.ts";
 import type { Files } from "../../stores/files.ts";
+import { FunctionWorker } from "../../workers/function-worker.ts";
 import { BrowserCamera } from "./browser-camera.ts";
 import type { CameraMedia } from "./camera-media.ts";
-import { PictureWork } from "./picture-work.ts";
+import type { PictureFunctions } from "./picture.worker.ts";
+
+const pictureLimit = 10_000;
+const pictureIdleLimit = 30_000;
 
 /** Cameras as tracks of the browser, and the channels of the one that is open. */
 export class BrowserCameras implements Cameras {
-  private current?: BrowserCamera;
-  private readonly work = new PictureWork();
+  readonly frames = new WorkerFrames();
+  private current: BrowserCamera | undefined;
+  private readonly pictures = new FunctionWorker<PictureFunctions>(
+    "The picture worker",
+    () => new Worker(new URL("./picture.worker.ts", import.meta.url), { type: "module" }),
+    { limit: pictureLimit, idleLimit: pictureIdleLimit },
+  );
   private photos = 0;
 
   constructor(
@@ -21,27 +31,34 @@ export class BrowserCameras implements Cameras {
       takePictureWithOptions: (options: PhotoArguments) => this.takePicture(options),
     });
     channels.provide(cameraChannels.lowLight, { getExposureInfo: () => this.current?.exposureInfo() });
-    channels.provideEvents(cameraChannels.imageStream, (send, fail) => this.opened().startFrames(send, fail));
   }
 
   available() {
     return this.media.available();
   }
 
-  async open(camera: CameraDescription, options: CameraOptions) {
-    this.current = await BrowserCamera.open(await this.media.open(camera, options), this.work);
-    return this.current;
-  }
-
-  private opened() {
-    if (!this.current) throw new PlatformError("CameraClosed", "No camera is open");
-    return this.current;
+  async open(description: CameraDescription, options: CameraOptions) {
+    const camera = await BrowserCamera.open(await this.media.open(description, options), () => {
+      if (this.current !== camera) return;
+      this.current = undefined;
+      this.frames.show(undefined);
+    });
+    this.current = camera;
+    this.frames.show(camera);
+    return camera;
   }
 
   private async takePicture(options: PhotoArguments) {
-    const photo = await this.opened().takePhoto(options);
+    if (!this.current) throw new PlatformError("CameraClosed", "No camera is open");
+    const photo = await this.compress(await this.current.takePhoto(), options);
     const path = `${this.files.temporaryDirectory}/camera/${Date.now()}_${++this.photos}.jpg`;
     await this.files.write(path, photo);
     return path;
+  }
+
+  private compress(photo: Blob | undefined, options: PhotoArguments) {
+    if (photo) return this.pictures.call.toPhoto(photo, options);
+    const port = this.frames.connect();
+    return this.pictures.with({ transfer: [port] }).toPhoto(port, options);
   }
 }

@@ -1,11 +1,14 @@
+import { Listeners } from "../../listeners.ts";
 import type { MotionSample, MotionSensors } from "../../motion-sensors.ts";
 
 type Reading = { x: number | null; y: number | null; z: number | null } | null;
 
 const radians = Math.PI / 180;
 
-/** The browser's motion events, thinned out to the period that was asked for. */
+/** The browser's motion events, heard once for all who listen, and thinned out to the period that each has asked for. */
 export class BrowserMotionSensors implements MotionSensors {
+  private readonly events = new Listeners<DeviceMotionEvent>();
+
   accelerometer(period: number, listener: (sample: MotionSample) => void) {
     return this.listen(period, (event) => event.accelerationIncludingGravity, listener);
   }
@@ -43,7 +46,11 @@ export class BrowserMotionSensors implements MotionSensors {
       next = Math.max(next + period, event.timeStamp);
       listener({ x: reading.x, y: reading.y, z: reading.z, time: performance.timeOrigin + event.timeStamp });
     };
-    addEventListener("devicemotion", hear);
-    return () => removeEventListener("devicemotion", hear);
+    const leave = this.events.add(hear);
+    addEventListener("devicemotion", this.events.tell); // once, however often it is added
+    return () => {
+      leave();
+      if (this.events.size === 0) removeEventListener("devicemotion", this.events.tell);
+    };
   }
 }

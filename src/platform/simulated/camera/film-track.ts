@@ -14,6 +14,7 @@ const automatic = { iso: 100, exposureTime: 100 };
 export class FilmTrack {
   readonly track: MediaStreamTrack;
   private settings: CameraSettings = {};
+  private isFrozen = false;
 
   constructor(
     private readonly worker: Worker,
@@ -37,10 +38,21 @@ export class FilmTrack {
     this.order({ look: this.look });
   }
 
+  /** It stays open, and sends nothing any more. */
+  freeze() {
+    this.isFrozen = true;
+    this.order({ look: this.look });
+  }
+
   private get look(): FilmLook {
     const { zoom = 1, torch, exposureCompensation = 0, iso, exposureTime } = { ...automatic, ...this.settings };
     const exposed = (iso * exposureTime) / (automatic.iso * automatic.exposureTime);
-    return { film: this.film, zoom, light: exposed * 2 ** exposureCompensation * (torch ? 1.5 : 1) };
+    return {
+      film: this.film,
+      isFrozen: this.isFrozen,
+      zoom,
+      light: exposed * 2 ** exposureCompensation * (torch ? 1.5 : 1),
+    };
   }
 
   private order(order: FilmOrder, transfer: Transferable[] = []) {

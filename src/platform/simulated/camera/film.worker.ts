@@ -1,9 +1,14 @@
-import { rgbaToI420 } from "../../browser/camera/i420.ts";
+import { rgbaToI420 } from "../../frames/i420.ts";
 import { cameraFilms, selfie, type CameraFilm, type Film } from "./camera-films.ts";
 import { filmSize } from "./film-scenery.ts";
 
 /** `light`: 1 is as the eye sees it. */
-export type FilmLook = { readonly film: CameraFilm | "selfie"; readonly zoom: number; readonly light: number };
+export type FilmLook = {
+  readonly film: CameraFilm | "selfie";
+  readonly isFrozen: boolean;
+  readonly zoom: number;
+  readonly light: number;
+};
 export type FilmOrder = { readonly look: FilmLook; readonly screen?: WritableStream<VideoFrame> };
 
 const millisecondsPerFrame = 1000 / 30;
@@ -27,6 +32,7 @@ async function show(screen: WritableStreamDefaultWriter<VideoFrame>, turn: numbe
   let picture = new Uint8Array();
   for (let due = performance.now(); turn === showing; due = Math.max(due + millisecondsPerFrame, performance.now())) {
     await new Promise((resolve) => setTimeout(resolve, due - performance.now()));
+    if (look!.isFrozen) continue;
     const seconds = (performance.now() - began) / 1000;
     const film = look!.film === "selfie" ? selfie : cameraFilms[look!.film];
     const wanted = JSON.stringify([look, film.picture(seconds)]);

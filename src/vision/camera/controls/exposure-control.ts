@@ -8,12 +8,16 @@ export class ExposureControl {
   /** Users of the traffic-light profile. */
   private exposureClients = 0;
   private lastChange: Promise<void> = Promise.resolve();
+  /** What was set by hand. */
+  private held: { iso?: number; time?: number; offset?: number } = {};
+  /** The camera that is being opened: only what is put back may touch it. */
+  private opening: CameraController | undefined;
 
   constructor(private readonly camera: ControlledCamera) {}
 
   private async attempt<T>(what: string, run: (controller: CameraController) => Promise<T>): Promise<T | undefined> {
-    const { controller, isReady } = this.camera;
-    if (!controller || !isReady) return undefined;
+    const controller = this.opening ?? (this.camera.isReady ? this.camera.controller : undefined);
+    if (!controller) return undefined;
     try {
       return await run(controller);
     } catch (error) {
@@ -26,6 +30,7 @@ export class ExposureControl {
   setExposureCompensation = (offset: number) =>
     this.attempt("设置曝光补偿", async (controller) => {
       const applied = await controller.setExposureOffset(offset);
+      this.held.offset = offset;
       log(() => `设置曝光补偿: ${printedReal(offset)} EV`);
       return applied;
     });
@@ -35,16 +40,21 @@ export class ExposureControl {
   getMaxExposureCompensation = () =>
     this.attempt("获取最大曝光补偿", async (controller) => (await controller.exposureOffsetRange())?.max);
 
-  resetToAutoExposure = async () =>
-    (await this.attempt("重置自动曝光", async (controller) => {
+  resetToAutoExposure = async () => {
+    const { iso: _iso, time: _time, ...others } = this.held;
+    this.held = others;
+    const isReset = await this.attempt("重置自动曝光", async (controller) => {
       await controller.setAutoExposure();
       log("重置为自动曝光");
       return true;
-    })) ?? false;
+    });
+    return isReset ?? false;
+  };
 
   setIso = async (iso: number) =>
     (await this.attempt("设置 ISO ", async (controller) => {
       await controller.setIso(iso);
+      this.held.iso = iso;
       log(() => `设置 ISO: ${iso}`);
       return true;
     })) ?? false;
@@ -52,12 +62,28 @@ export class ExposureControl {
   setExposureTime = async (nanoseconds: number) =>
     (await this.attempt("设置曝光时间", async (controller) => {
       await controller.setExposureTime(nanoseconds);
+      this.held.time = nanoseconds;
       log(() => `设置曝光时间: ${nanoseconds}ns`);
       return true;
     })) ?? false;
 
   getIsoRange = () => this.attempt("获取 ISO 范围", (controller) => controller.getIsoRange());
   getExposureTimeRange = () => this.attempt("获取曝光时间范围", (controller) => controller.getExposureTimeRange());
+
+  async putBack(controller: CameraController) {
+    const { iso, time, offset } = this.held;
+    this.opening = controller;
+    try {
+      if (this.exposureClients > 0) await this.darken();
+      else {
+        if (iso !== undefined) await this.setIso(iso);
+        if (time !== undefined) await this.setExposureTime(time);
+        if (offset) await this.setExposureCompensation(offset);
+      }
+    } finally {
+      this.opening = undefined;
+    }
+  }
 
   /** Keeps a lamp from being washed out. Shared: it stays until the last user has released it. */
   acquireExposureLock = () => this.afterLastChange(() => this.acquire());
@@ -74,10 +100,13 @@ export class ExposureControl {
     if (this.exposureClients > 1) {
       return log(() => `红绿灯曝光配置已启用，复用中（clients=${this.exposureClients}）`);
     }
-    if ((await this.darkenByHand()) || (await this.darkenByCompensation())) return;
+    // A camera that isn't there, or has just gone, is darkened when it opens.
+    if (!this.camera.isReady || (await this.darken()) || !this.camera.isReady) return;
     this.exposureClients = 0;
     log("红绿灯曝光配置应用失败，手动曝光和曝光补偿均不可用");
   }
+
+  private darken = async () => (await this.darkenByHand()) || (await this.darkenByCompensation());
 
   private async darkenByHand() {
     const isoRange = await this.getIsoRange();
@@ -118,6 +147,8 @@ export class ExposureControl {
     if (this.exposureClients > 0) {
       return log(() => `红绿灯曝光配置仍被其他页面使用（clients=${this.exposureClients}）`);
     }
+    this.held = {};
+    if (!this.camera.isReady) return;
     if (!(await this.resetToAutoExposure())) log("恢复自动曝光失败");
     const applied = await this.setExposureCompensation(0);
     log(() =>

@@ -13,7 +13,7 @@ export class FlashControl {
   constructor(private readonly camera: ControlledCamera) {}
 
   /** Gives a camera that was just opened the light that the user chose. */
-  async applyTo(controller: CameraController) {
+  async putBack(controller: CameraController) {
     const mode = this.desiredFlashMode ?? "off";
     try {
       await controller.setFlashMode(mode);
@@ -40,26 +40,5 @@ export class FlashControl {
     this.desiredFlashMode = mode === "off" ? undefined : mode;
     this.camera.notify();
     log(() => `闪光灯模式设置为: ${printFlashMode(mode)}`);
-  }
-
-  /** After a change of the camera. One without a light stays dark. */
-  async restoreFlashMode(mode: FlashMode) {
-    const { controller, isInitialized } = this.camera;
-    if (!controller || !isInitialized) return;
-    try {
-      await controller.setFlashMode(mode);
-      this.appliedFlashMode = mode;
-      log(() => `镜头切换后恢复闪光灯模式: ${printFlashMode(mode)}`);
-    } catch (error) {
-      logFailure("恢复闪光灯模式失败", error);
-      if (!controller.isInitialized) return;
-      try {
-        await controller.setFlashMode("off");
-        this.appliedFlashMode = "off";
-        log("闪光灯模式恢复失败，已设置为关闭");
-      } catch (failure) {
-        logFailure("设置闪光灯为关闭也失败", failure);
-      }
-    }
   }
 }

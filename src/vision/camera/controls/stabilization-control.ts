@@ -1,5 +1,5 @@
 import { printed } from "../../../core/printed-form.ts";
-import type { VideoStabilizationMode } from "../camera-controller.ts";
+import type { CameraController, VideoStabilizationMode } from "../camera-controller.ts";
 import { log, logFailure } from "../camera-log.ts";
 import { initializedController, type ControlledCamera } from "./controlled-camera.ts";
 
@@ -17,6 +17,13 @@ export class StabilizationControl {
     this.stabilizationMode = "off";
     this.eisSupported = undefined;
     this.supportedStabilizationModes = [];
+  }
+
+  async putBack(controller: CameraController) {
+    if (this.stabilizationMode === "off") return;
+    await controller
+      .setVideoStabilizationMode(this.stabilizationMode)
+      .catch((error: unknown) => logFailure("设置视频防抖失败", error));
   }
 
   async isVideoStabilizationSupported() {

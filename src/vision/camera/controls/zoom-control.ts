@@ -1,4 +1,5 @@
 import { printed, printedReal } from "../../../core/printed-form.ts";
+import type { CameraController } from "../camera-controller.ts";
 import { log, logFailure } from "../camera-log.ts";
 import type { ControlledCamera } from "./controlled-camera.ts";
 import { printZoomPreset, zoomPresetsFor, zoomPresetTable, type ZoomPreset } from "./zoom-preset.ts";
@@ -23,9 +24,9 @@ export class ZoomControl {
     return clamp(this.maxZoom, this.minZoom, highestZoom);
   }
 
-  async readPresets() {
-    const { controller } = this.camera;
-    if (!controller?.isInitialized) return;
+  /** A camera that was just opened stands at its ordinary picture. */
+  async putBack(controller: CameraController) {
+    const held = this.currentZoom;
     try {
       const range = await controller.zoomRange();
       this.minZoom = range.min;
@@ -40,14 +41,12 @@ export class ZoomControl {
       logFailure("初始化变焦预设失败", error);
       this.presets = ["x1"];
     }
-  }
-
-  async ensurePresets() {
-    if (!this.camera.isReady) return log("相机控制器未就绪，跳过变焦预设初始化");
-    if (this.presets.length > 0 && !(this.minZoom === 1 && this.maxZoom === 1)) return;
-    log("变焦预设未初始化，开始初始化");
-    await this.readPresets();
-    this.camera.notify();
+    if (held === this.currentZoom) return;
+    try {
+      await this.apply(controller, held);
+    } catch (error) {
+      logFailure("恢复变焦级别失败", error);
+    }
   }
 
   /** The ordinary picture, as a camera begins. */
@@ -74,10 +73,14 @@ export class ZoomControl {
     if (!controller || !isReady) return;
     const target = clamp(zoom, this.minZoom, highestZoom);
     log(() => `设置缩放级别: ${printedReal(zoom)} -> ${printedReal(target)}`);
-    await controller.setZoomLevel(target);
-    this.currentZoom = target;
-    this.currentPreset = this.nearestZoomPreset(target);
+    await this.apply(controller, target);
     this.camera.notify();
+  }
+
+  private async apply(controller: CameraController, zoom: number) {
+    await controller.setZoomLevel(zoom);
+    this.currentZoom = zoom;
+    this.currentPreset = this.nearestZoomPreset(zoom);
   }
 
   async setMainCameraBaseZoom() {

@@ -1,6 +1,6 @@
 import { printedReal } from "../../../core/printed-form.ts";
+import type { CameraFrame } from "../../../platform/camera.ts";
 import { describeMotion, type MotionState } from "../../../positioning/motion-state.ts";
-import type { CameraFrame } from "./camera-frame.ts";
 
 /** A frame with what speaks for and against it. */
 export type FrameMetadata<Extra = undefined> = {
@@ -10,6 +10,8 @@ export type FrameMetadata<Extra = undefined> = {
   readonly frame: CameraFrame;
   readonly motion: MotionState;
   readonly extra: Extra;
+  /** Until this is called, engines can pull the frame by its id. */
+  readonly giveBack: () => void;
 };
 
 export function printFrameMetadata({ score, motion, frame }: FrameMetadata<unknown>) {

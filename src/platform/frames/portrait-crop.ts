@@ -1,4 +1,4 @@
-import type { PictureSize } from "../../camera.ts";
+import type { PictureSize } from "../camera.ts";
 
 type Box = PictureSize & { readonly x: number; readonly y: number };
 

@@ -1,0 +1,59 @@
+import type { PictureSize } from "../camera.ts";
+import { portraitBox } from "./portrait-crop.ts";
+
+/** A frame of the camera's track, or a bitmap of a playing video where the browser gives no frames. */
+export type LivePicture = VideoFrame | ImageBitmap;
+
+type Shape = PictureSize & {
+  /** Clockwise, in degrees, until it is upright. */
+  readonly rotation: number;
+};
+
+/** A frame's colours, four bytes a pixel, as the camera's chip lies. The camera may have its frame back. */
+export type Snapshot = Shape & { readonly bytes: Uint8ClampedArray<ArrayBuffer> };
+
+export function shapeOf(picture: LivePicture): Shape {
+  if (!(picture instanceof VideoFrame)) return { width: picture.width, height: picture.height, rotation: 0 };
+  const { width, height } = picture.visibleRect!;
+  return { width, height, rotation: picture.rotation ?? 0 };
+}
+
+/** Writes into the buffer when that is large enough. */
+export async function takeSnapshot(picture: LivePicture, buffer?: Snapshot["bytes"]): Promise<Snapshot> {
+  if (picture instanceof VideoFrame) {
+    const shape = shapeOf(picture);
+    const length = shape.width * shape.height * 4;
+    const bytes = buffer?.length === length ? buffer : new Uint8ClampedArray(length);
+    // The next frame closes this one.
+    const copied = picture.clone();
+    try {
+      // Ten times as fast as drawing the frame.
+      const layout = await copied.copyTo(bytes, { format: "RGBA" });
+      if (layout.length === 1) return { bytes, ...shape };
+    } catch {
+      // An unknown format, or a browser that doesn't turn it into colours: it can draw it all the same.
+    } finally {
+      copied.close();
+    }
+  }
+  return drawn(picture);
+}
+
+function drawn(picture: LivePicture): Snapshot {
+  const width = picture instanceof VideoFrame ? picture.displayWidth : picture.width;
+  const height = picture instanceof VideoFrame ? picture.displayHeight : picture.height;
+  const canvas = new OffscreenCanvas(width, height).getContext("2d", { alpha: false, willReadFrequently: true })!;
+  canvas.drawImage(picture, 0, 0);
+  return { bytes: canvas.getImageData(0, 0, width, height).data, width, height, rotation: 0 };
+}
+
+/** The part that counts, as it lies: a landscape picture loses its sides. */
+export function portraitPart({ width, height, rotation }: Shape) {
+  return portraitBox({ x: 0, y: 0, width, height }, rotation);
+}
+
+/** The upright frame. */
+export function uprightSize(shape: Shape): PictureSize {
+  const { width, height } = portraitPart(shape);
+  return shape.rotation % 180 === 0 ? { width, height } : { width: height, height: width };
+}

@@ -1,0 +1,27 @@
+import { serveFunctions } from "../workers/serve-functions.ts";
+import { FramePull } from "./frame-pull.ts";
+import type { FrameRequest } from "./frame-request.ts";
+
+let frames: FramePull | undefined;
+let pulled = 0;
+
+/** An engine for tests and measurements. */
+const functions = {
+  connect(port: MessagePort) {
+    frames = new FramePull(port);
+  },
+  next: (request: FrameRequest) => frames!.next(request),
+  /** Pulls without end, and so many times a second at most. */
+  async pull(request: FrameRequest, timesASecond: number) {
+    for (;;) {
+      await frames!.next(request);
+      pulled++;
+      await new Promise((resolve) => setTimeout(resolve, 1000 / timesASecond));
+    }
+  },
+  count: () => pulled,
+  close: () => frames!.close(),
+};
+export type TestEngine = typeof functions;
+
+serveFunctions(functions);
