@@ -28,9 +28,10 @@ export async function measureFrames(page: Page, address: string, seconds = 5) {
   const session = await page.context().newCDPSession(page);
   await session.send("Performance.enable", { timeDomain: "threadTicks" });
   const look = async () => {
-    const [frames, pictures] = await page.evaluate(() =>
-      Promise.all([globalThis.benchCamera.frames(), globalThis.benchCamera.pictures()]),
-    );
+    const [frames, pictures] = await page.evaluate(async () => {
+      const { benchCamera } = globalThis;
+      return [benchCamera.frames(), await benchCamera.pictures()] as const;
+    });
     const { metrics } = await session.send("Performance.getMetrics");
     return { frames, pictures, worked: metrics.find(({ name }) => name === "TaskDuration")!.value * 1000 };
   };

@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test } from "vitest";
 import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
+import { CommandAnswers } from "../agents/answers/command-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { Command } from "../agents/commands/command.ts";
 import { LookoutAgent } from "../vision/lookout/lookout-agent.ts";
@@ -139,8 +140,8 @@ describe("each failure is told once, leaves no empty answer, and ends a photo th
 });
 
 test("who waits hears that the answer still comes, until it does, or until they silence the app", async () => {
-  const { agent, look, ask, addFault, spoken, told, get } = await openCameraPage();
-  Object.assign(agent, { patienceInterval: 400 });
+  const { look, ask, addFault, spoken, told, get } = await openCameraPage();
+  Object.assign(get(CommandAnswers), { patienceInterval: 400 });
   await addFault({ stream: { silenceBefore: 1000, pieces: ["一扇门。"] } });
   const { task } = await look();
   await until(() => told.includes("read"));
@@ -206,8 +207,8 @@ describe("an interrupted answer falls silent at once, and its end is no failure"
   });
 
   test("in the background before the first word: nothing is heard any more", async () => {
-    const { phone, agent, look, addFault, told, texts } = await openCameraPage();
-    Object.assign(agent, { patienceInterval: 300 });
+    const { phone, look, addFault, told, texts, get } = await openCameraPage();
+    Object.assign(get(CommandAnswers), { patienceInterval: 300 });
     await addFault({ stream: { silenceBefore: 2000 } });
     const { result } = await look();
     await until(() => told.includes("reply"));
