@@ -48,6 +48,7 @@ async function openPhotoPage() {
     ...app,
     camera,
     bloc,
+    shown,
     locks,
     announced,
     reached: (type: ImageRecognitionState["type"]) => until(() => bloc.state.type === type),
@@ -95,7 +96,7 @@ beforeEach(async () => {
       return camera.isCameraReady;
     })
     .toBe(true);
-  bloc.add({ type: "ImagePageVisibilityChanged", isVisible: true });
+  page.shown.set(true);
   phone.spoken.length = phone.sounds.length = 0;
 });
 
@@ -206,22 +207,20 @@ const stages: Record<string, (page: PhotoPage) => unknown> = {
     await reached("ImageRecognitionRecognizingSpeech");
   },
 };
-const leavings: Record<string, { leave: (page: PhotoPage) => void; saidOnReturn: readonly unknown[] }> = {
+const leavings: Record<string, { leave: (page: PhotoPage) => void }> = {
   "the page is hidden": {
-    leave: ({ bloc }) => bloc.add({ type: "ImagePageVisibilityChanged", isVisible: false }),
-    saidOnReturn: [],
+    leave: ({ shown }) => shown.set(false),
   },
   "the app goes to the background": {
     leave: ({ phone }) => phone.toBackground(),
-    saidOnReturn: [expect.stringMatching(/^刚才的.*中断了，请/)],
   },
 };
 const waysOut = Object.entries(leavings).flatMap(([how, leaving]) =>
   Object.entries(stages).map(([stage, begin]) => ({ name: `${how} while ${stage}`, begin, ...leaving })),
 );
 
-test.each(waysOut)("$name: silence until the user is back", async ({ begin, leave, saidOnReturn }) => {
-  const { bloc, locks, phone, spoken } = page;
+test.each(waysOut)("$name: silence until the user is back", async ({ begin, leave }) => {
+  const { bloc, locks, phone, shown, spoken } = page;
   await begin(page);
   expect(locks.size).toBe(1);
   leave(page);
@@ -231,10 +230,9 @@ test.each(waysOut)("$name: silence until the user is back", async ({ begin, leav
   expect(spoken()).toEqual([]);
   expect(phone.isMicrophoneOn).toBe(false);
   phone.toForeground();
-  // The main screen may say so more than once.
-  for (let time = 0; time < 2; time++) bloc.add({ type: "ImagePageVisibilityChanged", isVisible: true });
+  shown.set(true);
   await wait(300);
-  expect(spoken()).toEqual(saidOnReturn);
+  expect(spoken()).toEqual([expect.stringMatching(/^刚才的.*中断了，请/)]);
 });
 
 test("whoever takes the next photo hears nothing more of the one before", async () => {
