@@ -113,7 +113,7 @@ test("critical comes before high before normal, and equals keep their order", as
     synthesizer.enqueuePlayItem(speechUtterance(text, { priority }));
   }
   await seconds(20);
-  expect(spokenTexts()).toEqual(["正在说", "C", "D", "B", "A", "low", "A2"]);
+  expect(spokenTexts()).toEqual(["C", "D", "B", "正在说", "A", "low", "A2"]);
 });
 
 test("a channel's new utterance drops waiting ones and cuts off a playing one only where they do not outrank it", async () => {
@@ -191,7 +191,8 @@ test("a short text without an end is given up after 12 s, a page is heard out", 
   await seconds(30);
   synthesizer.speakText("排在后面");
   await seconds(40);
-  expect(textsIn("done")).toEqual(["下一句", page, "排在后面"]);
+  const heard = textsIn("done");
+  expect([heard[0], heard.slice(1, -1).join(""), heard.at(-1)]).toEqual(["下一句", page, "排在后面"]);
 });
 
 test.each<[string, (phone: Speech["phone"]) => void]>([

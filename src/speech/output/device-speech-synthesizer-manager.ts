@@ -74,8 +74,8 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
     return this.player.removeInstanceItems(instanceId);
   }
 
-  async stopAllInstances() {
-    const failure = await this.player.stopAll();
+  async stopAllInstances(instanceId?: string) {
+    const failure = await this.player.stopAll(instanceId);
     if (failure) throw failure.error;
   }
 
@@ -152,10 +152,13 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
       this.config.watchConfigDomain("voice", (event) => this.voiceConfigChanged(event)),
       this.coordinator.events.add((event) => {
         print(() => `TTSManager: 收到音频会话事件 - ${event}`);
-        if (event === "recordingStarted") print("TTSManager: 录音开始，调整TTS音频会话配置");
-        else {
+        if (event === "recordingStarted") {
+          print("TTSManager: 录音开始，调整TTS音频会话配置");
+          this.player.recordingBegan();
+        } else {
           print("TTSManager: 录音结束，恢复TTS正常音频会话配置");
           this.configureAudioSession();
+          this.player.recordingEnded();
         }
       }),
       followSystemEvents(this.bus, {

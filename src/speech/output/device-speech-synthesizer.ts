@@ -3,14 +3,17 @@ import { printed } from "../../core/printed-form.ts";
 import type { GlobalQueueItem, UtteranceEnd } from "./global-speech-queue.ts";
 import { speechUtterance, type SpeechUtterance } from "./speech-utterance.ts";
 
+/** What has come of an utterance. */
+export type SpeechOutcome = "heard" | "cutOff" | "neverBegun";
 /** Hears once how an utterance ended: false when it was heard out, true when it was stopped, dropped, refused or failed. */
-export type SpeechEndListener = (interrupted: boolean) => void;
+export type SpeechEndListener = (interrupted: boolean, outcome: SpeechOutcome) => void;
 
 /** What a synthesizer asks of the owner of the engine. */
 export interface SpeechQueueOwner {
   enqueue(item: GlobalQueueItem): void;
   removeInstanceItems(instanceId: string): Promise<void>;
-  stopAllInstances(): Promise<void>;
+  /** The asker's own sentences end for good; urgent ones of others are only delayed. */
+  stopAllInstances(instanceId: string): Promise<void>;
 }
 
 const endLogs: Record<UtteranceEnd, { told: string; failed: string }> = {
@@ -34,10 +37,10 @@ export class DeviceSpeechSynthesizer {
       utterance,
       instanceId: this.instanceId,
       onStarted: () => this.log(() => "播放开始"),
-      onEnded: (end) => {
+      onEnded: (end, hasBegun) => {
         this.log(() => `${endLogs[end].told}: ${utterance.utteranceId}`);
         try {
-          onEnded?.(end !== "finished");
+          onEnded?.(end !== "finished", end === "finished" ? "heard" : hasBegun ? "cutOff" : "neverBegun");
         } catch (error) {
           this.log(() => `${endLogs[end].failed}: ${printed(error)}`);
         }
@@ -57,7 +60,7 @@ export class DeviceSpeechSynthesizer {
 
   /** Silences everybody. */
   async stopAll() {
-    return this.succeeds("停止所有失败", () => this.manager.stopAllInstances());
+    return this.succeeds("停止所有失败", () => this.manager.stopAllInstances(this.instanceId));
   }
 
   async disposeSynthesizer() {

@@ -1,4 +1,5 @@
 import { priorityRanks, type SpeechUtterance } from "./speech-utterance.ts";
+import { speechPieces } from "./speech-pieces.ts";
 
 /** How an utterance ended: heard out, stopped by its owner, stopped with all others, or dropped by the queue or the engine. */
 export type UtteranceEnd = "finished" | "stopped" | "stoppedWithAll" | "dropped";
@@ -8,49 +9,89 @@ export type GlobalQueueItem = {
   readonly instanceId: string;
   readonly onStarted?: () => void;
   /** Called once, whatever happens. */
-  readonly onEnded?: (end: UtteranceEnd) => void;
+  readonly onEnded?: (end: UtteranceEnd, hasBegun: boolean) => void;
 };
 
-const rankOf = ({ utterance }: GlobalQueueItem) => priorityRanks[utterance.priority];
+/** An utterance on its way to the ear. A long one goes to the engine in pieces, and others may come in between. */
+export class QueuedSpeech {
+  hasBegun = false;
+  readonly rank: number;
+  /** What is still to be said. */
+  readonly pieces: string[];
+
+  constructor(
+    readonly item: GlobalQueueItem,
+    /** Goes up with each arrival. */
+    readonly arrival: number,
+  ) {
+    this.rank = priorityRanks[item.utterance.priority];
+    this.pieces = speechPieces(item.utterance.text);
+  }
+
+  /** What a user on a street must hear now: it waits for nothing that isn't urgent itself. */
+  get isUrgent() {
+    return this.rank >= priorityRanks.high;
+  }
+
+  get channel() {
+    return this.item.utterance.channel;
+  }
+
+  /** A newer one of its channel says that this one no longer counts. */
+  isOutdatedBy(other: QueuedSpeech) {
+    return (
+      other.arrival > this.arrival &&
+      Boolean(this.channel) &&
+      other.channel === this.channel &&
+      other.item.utterance.channelBehavior !== "queue" &&
+      other.rank >= this.rank
+    );
+  }
+}
 
 /** What waits to be spoken, in the order in which it will be. */
 export class GlobalSpeechQueue {
-  private items: GlobalQueueItem[] = [];
+  private speeches: QueuedSpeech[] = [];
 
   get length() {
-    return this.items.length;
+    return this.speeches.length;
   }
 
   /** Returns those of the same channel that had to go for it. */
-  insert(item: GlobalQueueItem): GlobalQueueItem[] {
-    const { channel, channelBehavior, priority } = item.utterance;
-    const rank = rankOf(item);
-    const dropped =
-      channel && channelBehavior !== "queue"
-        ? this.remove((other) => other.utterance.channel === channel && rankOf(other) <= rank)
-        : [];
-    const isUrgent = priority === "critical" || priority === "high";
-    const place = isUrgent ? this.items.findIndex((other) => rankOf(other) < rank) : -1;
-    this.items.splice(place < 0 ? this.items.length : place, 0, item);
+  insert(speech: QueuedSpeech): QueuedSpeech[] {
+    const dropped = this.remove((other) => other.isOutdatedBy(speech));
+    const place = speech.isUrgent ? this.speeches.findIndex(({ rank }) => rank < speech.rank) : -1;
+    this.speeches.splice(place < 0 ? this.speeches.length : place, 0, speech);
     return dropped;
   }
 
   take() {
-    return this.items.shift();
+    return this.speeches.shift();
   }
 
-  /** An item that was taken and not heard out comes first again, but for what outranks it. */
-  putBack(item: GlobalQueueItem) {
-    const rank = Math.max(rankOf(item), priorityRanks.normal);
-    const place = this.items.findIndex((other) => rankOf(other) <= rank);
-    this.items.splice(place < 0 ? this.items.length : place, 0, item);
+  /** One that was cut off comes first again, but for what outranks it. False when a newer one has taken its place. */
+  putBack(speech: QueuedSpeech) {
+    if (this.speeches.some((other) => speech.isOutdatedBy(other))) return false;
+    const rank = Math.max(speech.rank, priorityRanks.normal);
+    const place = this.speeches.findIndex((other) => other.rank <= rank);
+    this.speeches.splice(place < 0 ? this.speeches.length : place, 0, speech);
+    return true;
   }
 
-  remove(isUnwanted: (item: GlobalQueueItem) => boolean = () => true): GlobalQueueItem[] {
-    const removed: GlobalQueueItem[] = [];
-    const kept: GlobalQueueItem[] = [];
-    for (const item of this.items) (isUnwanted(item) ? removed : kept).push(item);
-    this.items = kept;
+  remove(isUnwanted: (speech: QueuedSpeech) => boolean = () => true): QueuedSpeech[] {
+    const removed: QueuedSpeech[] = [];
+    const kept: QueuedSpeech[] = [];
+    for (const speech of this.speeches) (isUnwanted(speech) ? removed : kept).push(speech);
+    this.speeches = kept;
     return removed;
+  }
+
+  /** After a silence only the newest of each channel is still true. */
+  removeOldNews() {
+    const newest = new Map<string, number>();
+    for (const { channel, arrival } of this.speeches) {
+      if (channel) newest.set(channel, Math.max(arrival, newest.get(channel) ?? 0));
+    }
+    return this.remove(({ channel, arrival }) => Boolean(channel) && newest.get(channel!) !== arrival);
   }
 }

@@ -2,8 +2,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Channels } from "../../platform/channels.ts";
 import { Listeners } from "../../platform/listeners.ts";
-import { GlobalSpeechQueue, type GlobalQueueItem, type UtteranceEnd } from "./global-speech-queue.ts";
-import { priorityRanks, type SpeechUtterance } from "./speech-utterance.ts";
+import { GlobalSpeechQueue, QueuedSpeech, type GlobalQueueItem, type UtteranceEnd } from "./global-speech-queue.ts";
 import { isRefusal, TtsPlugin } from "./tts-plugin.ts";
 
 /** Keeps the engine ready for the player. */
@@ -15,9 +14,10 @@ export interface EngineKeeper {
   rate(): number;
 }
 
-/** The item that was given to the engine. `id` tells its callbacks from those of items long past. */
+/** The piece that was given to the engine. `id` tells its callbacks from those of pieces long past. */
 type Playback = {
-  readonly item: GlobalQueueItem;
+  readonly speech: QueuedSpeech;
+  readonly piece: string;
   readonly id: string;
   readonly beganAt: number;
   /** How long the engine may be without a sign of life. */
@@ -33,8 +33,13 @@ const shortTextLimit = 12_000;
 const slowestCharacter = 400;
 /** A call whose end nobody has told counts as over by then. */
 const longestInterruption = 600_000;
+/** No question takes longer: a recording whose end nobody has told must not silence the app for good. */
+const longestRecording = 180_000;
 
-/** Speaks what is queued, one by one. Each item learns of its end exactly once, whatever the engine does. */
+/**
+ * Speaks what is queued, one by one. Each item learns of its end exactly once, whatever the engine does. What is urgent comes in
+ * between, and a text that it cut off goes on where it was.
+ */
 export class SpeechPlayer {
   readonly speechStarted = new Listeners<string>();
   readonly speechCompleted = new Listeners<string>();
@@ -42,12 +47,15 @@ export class SpeechPlayer {
   private readonly queue = new GlobalSpeechQueue();
   private current?: Playback | undefined;
   private playbackCount = 0;
+  private arrivals = 0;
   private watchdog?: ReturnType<typeof setTimeout>;
   /** While somebody holds the queue nothing new is spoken. */
   private holds = 0;
   private awaitedEnd?: { id: string; heard: () => void };
   /** Set while a call or another app has the sound. */
   private interruptedAt?: number | undefined;
+  /** Set while the microphone records: the app doesn't talk into a question. */
+  private recordingSince?: number | undefined;
   /** An engine that was interrupted may stay silent until it is reset. */
   private needsReset = false;
 
@@ -67,8 +75,9 @@ export class SpeechPlayer {
 
   enqueue(item: GlobalQueueItem) {
     const { utterance, instanceId } = item;
-    const { text, priority, channel } = utterance;
-    const dropped = text === "" || instanceId === "" ? [item] : this.queue.insert(item);
+    const { text, priority, channel, channelBehavior } = utterance;
+    const speech = new QueuedSpeech(item, ++this.arrivals);
+    const dropped = text === "" || instanceId === "" ? [speech] : this.queue.insert(speech);
     // Whoever queues something does not expect to be called back before this has returned.
     if (dropped.length > 0) queueMicrotask(() => tellEnd(dropped, "dropped"));
     print(
@@ -80,19 +89,20 @@ export class SpeechPlayer {
         `TTSManager 入队状态: isPlaying=${this.current !== undefined}, isPaused=false, isInitialized=${this.keeper.isInitialized()}, ` +
         `current=${printed(this.currentText)}, queueLength=${this.queue.length}, engine=${printed(this.keeper.engine())}`,
     );
-    if (this.isInterruptedBy(utterance)) {
+    const playing = this.current?.speech;
+    if (playing && channelBehavior === "interrupt" && playing.isOutdatedBy(speech)) {
       print(() => `TTSManager ChannelBehavior.interrupt 打断当前同 channel 播放: "${this.currentText}"`);
       void this.silence("dropped");
-    }
+    } else if (playing && text !== "" && speech.isUrgent && !playing.isUrgent) this.giveWay();
     if (this.isOverdue()) this.watch();
     this.playNext();
   }
 
   /** Whatever the instance queues after this call is spoken. */
   async removeInstanceItems(instanceId: string) {
-    const removed = this.queue.remove((item) => item.instanceId === instanceId);
+    const removed = this.queue.remove(({ item }) => item.instanceId === instanceId);
     print(() => `TTSManager 从全局队列移除实例 ${instanceId} 的项`);
-    if (this.current?.item.instanceId === instanceId) {
+    if (this.current?.speech.item.instanceId === instanceId) {
       print("TTSManager 当前播放项被移除，等待停止完成");
       const failure = await this.silence("stopped", removed);
       if (failure) throw failure.error;
@@ -102,26 +112,35 @@ export class SpeechPlayer {
     }
   }
 
-  /** Silences everybody. What is queued after this call is spoken. Throws nothing: a failed stop is answered. */
-  async stopAll() {
-    const failure = await this.silence("stoppedWithAll", this.queue.remove());
+  /**
+   * Silences everybody. What is queued after this call is spoken, and so is what is urgent, unless `instanceId` asks for it and
+   * is its owner: others' silence only delays it. Throws nothing: a failed stop is answered.
+   */
+  async stopAll(instanceId?: string) {
+    const isOver = ({ isUrgent, item }: QueuedSpeech) =>
+      instanceId === undefined || !isUrgent || item.instanceId === instanceId;
+    const removed = this.queue.remove(isOver);
+    const playing = this.current?.speech;
+    if (playing && !isOver(playing)) {
+      queueMicrotask(() => tellEnd(removed, "stoppedWithAll"));
+      return this.giveWay();
+    }
+    const failure = await this.silence("stoppedWithAll", removed);
     print("TTSManager 全局播放已停止");
     return failure;
   }
 
   private get currentText() {
-    return this.current?.item.utterance.text;
+    return this.current?.speech.item.utterance.text;
   }
 
-  private isInterruptedBy({ channel, channelBehavior, priority }: SpeechUtterance) {
-    const playing = this.current?.item.utterance;
-    return (
-      playing !== undefined &&
-      channelBehavior === "interrupt" &&
-      Boolean(channel) &&
-      playing.channel === channel &&
-      priorityRanks[priority] >= priorityRanks[playing.priority]
-    );
+  /** Cuts off what is being said. It goes on later from the beginning of its piece, unless it no longer counts by then. */
+  private giveWay() {
+    const playback = this.forgetCurrent();
+    if (!playback) return undefined;
+    const { speech } = playback;
+    if (!this.queue.putBack(speech)) queueMicrotask(() => tellEnd([speech], "dropped"));
+    return this.whileHeld(() => this.stopEngine(playback));
   }
 
   private get isInterrupted() {
@@ -129,31 +148,33 @@ export class SpeechPlayer {
   }
 
   private playNext() {
-    if (this.current || this.holds > 0 || this.isInterrupted) return;
-    const item = this.queue.take();
-    if (!item) {
+    if (this.current || this.holds > 0 || this.isInterrupted || this.isRecording) return;
+    const speech = this.queue.take();
+    if (!speech) {
       print("TTSManager 全局队列为空，播放结束");
       return;
     }
-    const { text, utteranceId } = item.utterance;
+    const { text, utteranceId } = speech.item.utterance;
+    const piece = speech.pieces[0]!;
     const now = performance.now();
     const playback = {
-      item,
+      speech,
+      piece,
       id: `${utteranceId}#${this.playbackCount++}`,
       beganAt: now,
-      patience: Math.max(shortTextLimit, (text.length * slowestCharacter) / (this.keeper.rate() * 2)),
+      patience: Math.max(shortTextLimit, (piece.length * slowestCharacter) / (this.keeper.rate() * 2)),
       lastSign: now,
       hasStarted: false,
     };
     this.current = playback;
-    print(() => `TTSManager 设置当前播放项: ${text} (实例: ${item.instanceId})`);
+    print(() => `TTSManager 设置当前播放项: ${text} (实例: ${speech.item.instanceId})`);
     print(() => `TTSManager 当前播放项ID: ${utteranceId}`);
     this.watch();
     void this.play(playback);
   }
 
   private async play(playback: Playback) {
-    const { text } = playback.item.utterance;
+    const { text } = playback.speech.item.utterance;
     try {
       if (!this.keeper.isInitialized()) await this.keeper.initialize();
       if (this.needsReset && this.current === playback) {
@@ -166,7 +187,7 @@ export class SpeechPlayer {
         return;
       }
       print(() => `TTSManager 开始播放: ${text}`);
-      const reply = await this.plugin.speak(spellLongNumbers(text), playback.id);
+      const reply = await this.plugin.speak(spellLongNumbers(playback.piece), playback.id);
       print(() => `TTSManager speak调用返回: ${printed(reply)}`);
       if (this.current !== playback || !isRefusal(reply)) return;
       print("TTSManager speak调用未成功，重置当前项并播放下一项");
@@ -192,21 +213,20 @@ export class SpeechPlayer {
       print("TTSManager 重置播放状态");
       this.plugin.stop().catch((error: unknown) => print(() => `TTSManager 停止播放失败: ${printed(error)}`));
     }
-    if (playback) tellEnd([playback.item], end);
+    if (playback) tellEnd([playback.speech], end);
     this.playNext();
   }
 
   /**
-   * Forgets the current item, silences the engine and then tells the end to the owners, also to those of `others`, which
-   * have left the queue before. Never throws: a failed stop is answered.
+   * Forgets the current item, tells the end to its owner and to those of `others`, which have left the queue before, and
+   * silences the engine. Never throws: a failed stop is answered.
    */
-  private silence(end: UtteranceEnd, others: readonly GlobalQueueItem[] = []): Promise<{ error: unknown } | undefined> {
+  private silence(end: UtteranceEnd, others: readonly QueuedSpeech[] = []): Promise<{ error: unknown } | undefined> {
     const playback = this.forgetCurrent();
-    return this.whileHeld(async () => {
-      const failure = await this.stopEngine(playback);
-      tellEnd(playback ? [playback.item, ...others] : others, end);
-      return failure;
-    });
+    const ended = playback ? [playback.speech, ...others] : others;
+    // At once, so that whoever has to say it again can; but not before this call has returned.
+    queueMicrotask(() => tellEnd(ended, end));
+    return this.whileHeld(() => this.stopEngine(playback));
   }
 
   /** Ends when the engine has reported the end, or has had the time to. */
@@ -276,23 +296,36 @@ export class SpeechPlayer {
 
   private started(id: string | undefined) {
     const playback = this.showsLife(id);
-    print(() => `TTSManager TTS开始播放: ${printed(playback?.item.utterance.text)}`);
+    print(() => `TTSManager TTS开始播放: ${printed(playback?.speech.item.utterance.text)}`);
     if (!playback) return;
     playback.hasStarted = true;
-    this.speechStarted.tell(playback.item.utterance.text);
-    playback.item.onStarted?.();
+    const { speech } = playback;
+    if (speech.hasBegun) return;
+    speech.hasBegun = true;
+    this.speechStarted.tell(speech.item.utterance.text);
+    speech.item.onStarted?.();
   }
 
   private ended(id: string | undefined, how: "完成" | "取消") {
     const playback = this.currentFor(id);
-    print(() => `TTSManager TTS播放${how}: ${printed(playback?.item.utterance.text)}`);
+    print(() => `TTSManager TTS播放${how}: ${printed(playback?.speech.item.utterance.text)}`);
     if (!playback) {
       print(() => `TTSManager 播放${how}时当前项为空，跳过回调`);
       this.pastItemEnded(id);
       return;
     }
-    if (how === "完成") this.speechCompleted.tell(playback.item.utterance.text);
+    const { speech } = playback;
+    speech.pieces.shift();
+    if (how === "完成" && speech.pieces.length > 0) return this.goOn(speech);
+    if (how === "完成") this.speechCompleted.tell(speech.item.utterance.text);
     this.endCurrent("finished");
+  }
+
+  /** The next piece, after whatever has become more urgent. */
+  private goOn(speech: QueuedSpeech) {
+    this.forgetCurrent();
+    if (!this.queue.putBack(speech)) tellEnd([speech], "dropped");
+    this.playNext();
   }
 
   private failed(id: string | undefined, message: string) {
@@ -314,20 +347,39 @@ export class SpeechPlayer {
 
   // Calls and the background
 
-  /** Nothing is said into a call. What it cuts off is said again afterwards, from its beginning. */
+  /** Nothing is said into a call. What it cuts off is said afterwards, if it is still the newest of its channel. */
   interruptionBegan() {
     this.interruptedAt = performance.now();
     this.needsReset = true;
-    const playback = this.forgetCurrent();
-    if (!playback) return;
-    this.queue.putBack(playback.item);
-    void this.whileHeld(() => this.stopEngine(playback));
+    void this.giveWay();
   }
 
   interruptionEnded() {
     if (this.interruptedAt === undefined) return;
     this.interruptedAt = undefined;
     if (this.queue.length > 0) print("TTSManager: 中断结束但队列卡死，重置合成器并推进队列");
+    this.silenceIsOver();
+  }
+
+  private get isRecording() {
+    return this.recordingSince !== undefined && performance.now() < this.recordingSince + longestRecording;
+  }
+
+  /** Everything waits while the user speaks to the phone. */
+  recordingBegan() {
+    this.recordingSince = performance.now();
+    void this.giveWay();
+  }
+
+  recordingEnded() {
+    if (this.recordingSince === undefined) return;
+    this.recordingSince = undefined;
+    this.silenceIsOver();
+  }
+
+  private silenceIsOver() {
+    if (this.isInterrupted || this.isRecording) return;
+    tellEnd(this.queue.removeOldNews(), "dropped");
     this.playNext();
   }
 
@@ -337,7 +389,10 @@ export class SpeechPlayer {
     // Some phones never tell the end of a call.
     this.interruptedAt = undefined;
     if (current) {
-      print(() => `TTSManager: 检测到残留播放状态 (isPlaying=true, currentItem=${current.item.utterance.text})，重置`);
+      print(
+        () =>
+          `TTSManager: 检测到残留播放状态 (isPlaying=true, currentItem=${current.speech.item.utterance.text})，重置`,
+      );
       print("TTSManager: 重置原生 AVSpeechSynthesizer");
       await this.whileHeld(async () => {
         await this.silence("stoppedWithAll", this.queue.remove());
@@ -349,8 +404,8 @@ export class SpeechPlayer {
   }
 }
 
-function tellEnd(items: readonly GlobalQueueItem[], end: UtteranceEnd) {
-  for (const item of items) item.onEnded?.(end);
+function tellEnd(speeches: readonly QueuedSpeech[], end: UtteranceEnd) {
+  for (const { item, hasBegun } of speeches) item.onEnded?.(end, hasBegun);
 }
 
 /** Phone numbers and codes are read digit by digit. */

@@ -25,5 +25,5 @@ export async function createTestSpeech(voice: Partial<VoiceConfig> = {}) {
   const engines = new InstalledEngines(new TtsEngineChannel(platform.channels));
   const coordinator = new AudioSessionCoordinator();
   const manager = new DeviceSpeechSynthesizerManager(platform.channels, engines, config, coordinator, bus);
-  return { phone, channels: platform.channels as MethodChannels, config, engines, manager };
+  return { phone, channels: platform.channels as MethodChannels, config, engines, coordinator, manager };
 }

@@ -27,9 +27,51 @@ const callbackNames: Readonly<Record<string, keyof TtsCallbacks | undefined>> = 
 };
 const ignoredNames = ["speak.onPause", "speak.onContinue"];
 
-/** The speech engine's channel. The wrapper that registered last gets what the engine reports. */
+/** Brings each report of the engine to whoever spoke the sentence. */
+class EngineReports {
+  private static readonly all = new WeakMap<Channels, EngineReports>();
+  private readonly speakers: TtsPlugin[] = [];
+  private stop = () => {};
+
+  static of(channels: Channels) {
+    let reports = this.all.get(channels);
+    if (!reports) this.all.set(channels, (reports = new EngineReports(channels)));
+    return reports;
+  }
+
+  private constructor(private readonly channels: Channels) {}
+
+  /** The newest speaker gets what comes without an id. */
+  join(speaker: TtsPlugin) {
+    if (this.speakers.length === 0)
+      this.stop = this.channels.handle(channel, (method, args) => this.hear(method, args));
+    this.speakers.push(speaker);
+    return () => {
+      this.speakers.splice(this.speakers.indexOf(speaker), 1);
+      if (this.speakers.length === 0) this.stop();
+    };
+  }
+
+  private hear(method: string, args: unknown) {
+    const name = callbackNames[method];
+    if (!name) {
+      if (!ignoredNames.includes(method)) print(() => `Unknown method ${method}`);
+      return;
+    }
+    const { utteranceId, message } = (typeof args === "object" && args !== null ? args : { message: args }) as {
+      utteranceId?: string;
+      message?: unknown;
+    };
+    const speaker = utteranceId === undefined ? undefined : this.speakers.find((other) => other.hasSpoken(utteranceId));
+    (speaker ?? this.speakers.at(-1))?.report(name, utteranceId, message);
+  }
+}
+
+/** The speech engine's channel. Several may be open: each hears of its own sentences. */
 export class TtsPlugin {
-  private unregister?: () => void;
+  private leave?: () => void;
+  /** Ids are remembered for a while: an engine may report late. */
+  private readonly spoken: string[] = [];
 
   constructor(
     private readonly channels: Channels,
@@ -38,15 +80,21 @@ export class TtsPlugin {
 
   register() {
     this.release();
-    this.unregister = this.channels.handle(channel, (method, args) => this.hear(method, args));
+    this.leave = EngineReports.of(this.channels).join(this);
   }
 
   release() {
-    this.unregister?.();
-    delete this.unregister;
+    this.leave?.();
+    delete this.leave;
   }
 
-  speak = (text: string, utteranceId: string) => this.call("speak", { text, focus: false, utteranceId });
+  hasSpoken = (utteranceId: string) => this.spoken.includes(utteranceId);
+
+  speak = (text: string, utteranceId: string) => {
+    this.spoken.push(utteranceId);
+    if (this.spoken.length > 50) this.spoken.shift();
+    return this.call("speak", { text, focus: false, utteranceId });
+  };
   stop = () => this.call("stop");
   resetSynthesizer = () => this.call("resetSynthesizer");
   setLanguage = (locale: string) => this.call("setLanguage", locale);
@@ -65,16 +113,7 @@ export class TtsPlugin {
     return this.channels.invoke(channel, method, args, answerLimit);
   }
 
-  private hear(method: string, args: unknown) {
-    const name = callbackNames[method];
-    if (!name) {
-      if (!ignoredNames.includes(method)) print(() => `Unknown method ${method}`);
-      return;
-    }
-    const { utteranceId, message } = (typeof args === "object" && args !== null ? args : { message: args }) as {
-      utteranceId?: string;
-      message?: unknown;
-    };
+  report(name: keyof TtsCallbacks, utteranceId: string | undefined, message: unknown) {
     if (name === "onError") this.callbacks.onError?.(utteranceId, printed(message));
     else this.callbacks[name]?.(utteranceId);
   }

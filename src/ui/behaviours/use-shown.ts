@@ -19,10 +19,16 @@ export function useShownChange(hear: (isShown: boolean) => void) {
   const shown = useShown();
   const tell = useEffectEvent(hear);
   useEffect(() => {
-    const leave = shown.onChange((isShown) => tell(isShown));
     let isHere = true;
+    let told = false;
+    const follow = () => {
+      if (!isHere || shown.isShown === told) return;
+      told = shown.isShown;
+      tell(told);
+    };
+    const leave = shown.onChange(follow);
     // Strict mode comes twice: only who stays hears of it.
-    queueMicrotask(() => isHere && shown.isShown && tell(true));
+    queueMicrotask(follow);
     return () => {
       isHere = false;
       leave();

@@ -80,7 +80,7 @@ test("a voice is heard when it is chosen, kept on leaving, and used from then on
   expect(config.getConfigDomain("voice")).toMatchObject({ engine: secondEngine, name: "小雨", rate: 0.5 });
   const ended = vi.fn<(interrupted: boolean) => void>();
   manager.createSynthesizer().enqueuePlayItem(speechUtterance("好"), ended);
-  await vi.waitFor(() => expect(ended.mock.calls).toEqual([[false]]));
+  await vi.waitFor(() => expect(ended.mock.calls).toEqual([[false, "heard"]]));
 });
 
 test("a list of voices that can't be loaded is told, and can be asked for again", async () => {
