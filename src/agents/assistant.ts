@@ -47,6 +47,9 @@ export class Assistant {
     services.conversations.addListener(({ type }) => {
       if (type === "ConversationSwitched") this.userChanged();
     });
+    services.authStates.onAuthState(({ status }) => {
+      if (status === "unauthenticated") this.userChanged();
+    });
     services.events.registerTechEventListener(["app_lifecycle_detached"], {
       name: "Assistant",
       handle: () => this.notifyAgentsOfExit(),

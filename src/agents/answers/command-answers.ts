@@ -81,11 +81,12 @@ export class CommandAnswers {
       wasRead?.(reply);
     };
     try {
-      await assistant.sendAgentMessage(reply, agent, { didRead });
+      await assistant.sendAgentMessage(reply, agent, { didRead, shown: command.shown });
       task.messages.push(reply);
       began?.(reply);
       patience = setInterval(() => {
-        if (joinResultTexts(reply) === "") assistant.userAgent.speakText(translateKey("A00166"));
+        if (joinResultTexts(reply) === "" && (command.shown?.isShown ?? true))
+          assistant.userAgent.speakText(translateKey("A00166"));
       }, this.patienceInterval);
       const session = context.variables["sessionId"] || "default_session";
       const body = { kestrova_revision: "1", session, ...request };

@@ -1,4 +1,5 @@
 import type { ChatMessage } from "../../conversations/messages/chat-message.ts";
+import type { Shown } from "../../core/shown.ts";
 import { printed } from "../../core/printed-form.ts";
 
 type CommandFields = {
@@ -8,6 +9,8 @@ type CommandFields = {
   /** The task that it refers to; empty when it refers to none. */
   readonly taskId?: string;
   readonly parameters?: Readonly<Record<string, unknown>>;
+  /** Where it is given, if its answer is read aloud only there. */
+  readonly shown?: Shown;
 };
 
 /** What somebody wants from an agent. */
@@ -16,15 +19,17 @@ export class Command {
   readonly commandId: string;
   readonly taskId: string;
   readonly parameters: Readonly<Record<string, unknown>>;
+  readonly shown: Shown | undefined;
   /** The user's message that stands for the command in the conversation. */
   referencedMessage: ChatMessage | undefined;
   private readonly interruption = new AbortController();
 
-  constructor({ agentId, commandId, taskId = "", parameters = {} }: CommandFields) {
+  constructor({ agentId, commandId, taskId = "", parameters = {}, shown }: CommandFields) {
     this.agentId = agentId;
     this.commandId = commandId;
     this.taskId = taskId;
     this.parameters = parameters;
+    this.shown = shown;
   }
 
   /** Tells all that works for the command that nobody waits for it any more. */

@@ -9,7 +9,8 @@ const longestSentence = 50;
 
 type Surroundings = {
   readonly synthesizer: DeviceSpeechSynthesizer;
-  readonly isUserSpeaking: () => boolean;
+  /** The user neither speaks nor has gone elsewhere. */
+  readonly mayRead: () => boolean;
   readonly onFirstSentence: (sentence: string) => void;
   /** The whole text has come; some of it may still wait to be spoken. */
   readonly onTextComplete: () => void;
@@ -57,7 +58,7 @@ export class ReplyReading {
 
   private read(sentence: string) {
     if (sentence.trim() === "") return;
-    if (this.surroundings.isUserSpeaking()) {
+    if (!this.surroundings.mayRead()) {
       print(() => `UserAgent 用户正在说话，跳过句子播放: ${sentence}`);
       return;
     }

@@ -93,7 +93,7 @@ export class UserAgent implements UserSpeech {
     void this.stopAll();
     const reading = new ReplyReading(message, {
       synthesizer: this.synthesizer,
-      isUserSpeaking: () => this.voiceState !== "stop",
+      mayRead: () => this.voiceState === "stop" && (message.delivery?.mayBeHeard ?? true),
       onFirstSentence: (sentence) => this.notifyTtsStarted(sentence),
       onTextComplete: () => this.notifyTtsCompleted("流式播放完成"),
       onWithdrawn: () => void this.stopAll(),

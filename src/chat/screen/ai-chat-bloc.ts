@@ -1,6 +1,7 @@
 import type { Assistant } from "../../agents/assistant.ts";
 import { Command } from "../../agents/commands/command.ts";
 import { toAppException, userMessageForException, type AppException } from "../../core/app-exception.ts";
+import { alwaysShown, type Shown } from "../../core/shown.ts";
 import { Bloc } from "../../core/bloc.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -45,7 +46,10 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   /** A question that is not in the conversation yet. */
   private sentText = "";
 
-  constructor(private readonly services: AiChatServices) {
+  constructor(
+    private readonly services: AiChatServices,
+    private readonly shown: Shown = alwaysShown,
+  ) {
     super({ isPageVisible: false, messages: [], isLoaded: false, draft: "" });
   }
 
@@ -135,7 +139,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     this.emit({ ...this.state, error: undefined, draft: "" });
     try {
       await this.services.assistant.dispatchToAgent(
-        new Command({ agentId: "ChatAgent", commandId: "/Chat", parameters: { question } }),
+        new Command({ agentId: "ChatAgent", commandId: "/Chat", parameters: { question }, shown: this.shown }),
       );
     } catch (error) {
       print(() => `AiChatBloc: 处理用户输入失败: ${printed(error)}`);

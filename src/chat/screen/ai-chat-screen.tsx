@@ -15,7 +15,7 @@ const noPhotosYet = "从相册识别照片还没有完成，现在只能打字�
 
 /** The conversation with the assistant. Answers are read aloud as they come, so the screen reader leaves them alone. */
 export function AiChatScreen({ tab, services }: TabPageProps & { services: AiChatServices }) {
-  const bloc = useBloc(() => new AiChatBloc(services));
+  const bloc = useBloc(() => new AiChatBloc(services, tab.shown));
   const { messages, isLoaded, error, draft } = useBlocState(bloc);
   const [isAskedForPhoto, setAskedForPhoto] = useState(false);
   useShownChange((isVisible) => {

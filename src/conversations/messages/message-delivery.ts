@@ -1,3 +1,4 @@
+import type { Shown } from "../../core/shown.ts";
 import type { ChatMessage } from "./chat-message.ts";
 
 export type DeliveryStatus = "preparing" | "inprogress" | "completed";
@@ -5,6 +6,8 @@ export type DeliveryStatus = "preparing" | "inprogress" | "completed";
 /** Told how a message fares on its way to the user. */
 export interface DeliveryListener {
   didStart?(delivery: MessageDelivery): void;
+  /** It is read aloud only while this is before the user; without it anywhere. */
+  readonly shown?: Shown | undefined;
   /** It has been read aloud, or the user has silenced it. */
   didRead?(delivery: MessageDelivery): void;
 }
@@ -17,6 +20,11 @@ export class MessageDelivery {
     readonly message: ChatMessage,
     private readonly listener: DeliveryListener,
   ) {}
+
+  /** Whether it may be read aloud now. */
+  get mayBeHeard() {
+    return this.listener.shown?.isShown ?? true;
+  }
 
   markStarted() {
     this.status = "inprogress";
