@@ -129,7 +129,7 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
       await speaks(service, phone);
       phone.setPermission("microphone", "denied");
     },
-    said: "本地测试服务听不懂",
+    said: "麦克风被其他应用占用",
   },
 };
 
@@ -213,7 +213,7 @@ describe.concurrent("voice input", () => {
     void controller.stopListening();
     await until(() => controller.state === "stop");
     await Promise.all([controller.startListening(second.listener), controller.stopListening()]);
-    expect(first.heard.slice(-2)).toEqual(['"去人民广场"', "completed"]);
+    expect(first.heard.slice(-2)).toEqual(["stop", "discarded"]);
     expect([second.heard, phone.isMicrophoneOn]).toEqual([["discarded"], false]);
   });
 

@@ -54,6 +54,7 @@ export function registerSpeechServices(registry: ServiceRegistry, platform: Plat
       speech: get(DeviceSpeechSynthesizerManager).createSynthesizer(),
       recordedSpeech: new RecordedSpeech(client, files),
       app: get(AppInFront),
+      interruptions: (began) => audioSession.onInterruption(({ begin }) => begin && began()),
     });
   });
 }

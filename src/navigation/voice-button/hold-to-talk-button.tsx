@@ -1,4 +1,4 @@
-import { useRef, type PointerEvent } from "react";
+import { useRef } from "react";
 import { useHoldOrTap } from "../../ui/behaviours/use-hold-or-tap.ts";
 import styles from "./hold-to-talk-button.module.css";
 
@@ -25,24 +25,10 @@ export function HoldToTalkButton({ text, label, onTap, onStart, onEnd }: HoldToT
       onStart();
     },
     onHoldMove: (x, y) => (isCancelled.current = Math.hypot(x, y) > cancelDistance),
-    onHoldEnd: () => onEnd(isCancelled.current),
+    onHoldEnd: (isTakenAway) => onEnd(isTakenAway || isCancelled.current),
   });
   return (
-    <button
-      type="button"
-      className={styles["button"]}
-      aria-label={label}
-      {...press}
-      // The hold was taken away, not ended.
-      onPointerCancel={(event: PointerEvent) => {
-        isCancelled.current = true;
-        press.onPointerCancel(event);
-      }}
-      onBlur={() => {
-        isCancelled.current = true;
-        press.onBlur();
-      }}
-    >
+    <button type="button" className={styles["button"]} aria-label={label} {...press}>
       {text}
     </button>
   );

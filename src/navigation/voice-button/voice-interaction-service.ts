@@ -8,8 +8,9 @@ import type { NavigationIntentRecognitionService } from "../intent/navigation-in
 import type { IntentFunctionCall, IntentHistoryMessage, NavigationIntentResult } from "../intent/navigation-intent.ts";
 import type { IntentExecutionResult } from "../intent/voice-intent.ts";
 import { Listeners } from "../../platform/listeners.ts";
-import type { VoiceInputController } from "../../speech/input/voice-input-controller.ts";
+import { microphoneLost, type VoiceInputController } from "../../speech/input/voice-input-controller.ts";
 import type { VoiceInputConfig, VoiceInputListener, VoiceInputState } from "../../speech/input/voice-input.ts";
+import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { SystemSound } from "../../speech/sounds/system-sound.ts";
 import { convertFunctionCall, parseNavigationAction, type NavigationActionExecutor } from "./navigation-action.ts";
 
@@ -51,6 +52,8 @@ export class VoiceInteractionService implements VoiceInputListener {
   /** A new number with each request: what an older one still brings is ignored. */
   private request = 0;
   private isInputStarted = false;
+  /** The microphone is on, and the user has been told. */
+  private isListening = false;
   /** The cue to speak is still to come. */
   private awaitsMicrophone = false;
 
@@ -145,7 +148,14 @@ export class VoiceInteractionService implements VoiceInputListener {
 
   onVoiceInputStateChanged(state: VoiceInputState) {
     log(() => `语音输入状态变化 -> ${state}`);
+    // Each tone sounds when the microphone's state changes.
+    if (state === "stop" && this.isListening) {
+      this.isListening = false;
+      const { sounds } = this.neighbours;
+      void (this.isStoppedByTap ? sounds.playMicOff() : sounds.playVadSpeechEnd());
+    }
     if (state !== "listening") return;
+    this.isListening = true;
     this.setState("listening");
     if (!this.awaitsMicrophone) return;
     this.awaitsMicrophone = false;
@@ -185,17 +195,16 @@ export class VoiceInteractionService implements VoiceInputListener {
       return;
     }
     void this.neighbours.vibration.errorVibrate();
-    const isNetworkFailure = error.type === "networkException";
+    const tellsItself = error.type === "networkException" || error.code === microphoneLost;
     void this.neighbours.voice.speakNavigationText(
-      isNetworkFailure ? userMessageForException(error) : "语音识别失败，请重试",
+      tellsItself ? userMessageForException(error) : "语音识别失败，请重试",
     );
   }
 
   async onFinalRecording(path: string) {
-    const { recognition, sounds } = this.neighbours;
+    const { recognition } = this.neighbours;
     const { request } = this;
     log(() => `收到最终录音文件 -> ${path}`);
-    void (this.isStoppedByTap ? sounds.playMicOff() : sounds.playVadSpeechEnd());
     this.setState("recognizing");
     await this.answer("导航语音处理异常", async (isWanted) => {
       const { text, intent } = await recognition.recognizeNavigationSpeech(path, this.history);
@@ -231,6 +240,7 @@ export class VoiceInteractionService implements VoiceInputListener {
   private async answer(failure: string, work: (isWanted: () => boolean) => Promise<void>) {
     const { request } = this;
     const isWanted = () => request === this.request;
+    const endComfort = comfortWhileWaiting((text) => void this.neighbours.voice.speakNavigationText(text), isWanted);
     try {
       await work(isWanted);
     } catch (error) {
@@ -239,6 +249,8 @@ export class VoiceInteractionService implements VoiceInputListener {
       this.onVoiceInputError(
         error instanceof AppException ? error : makeUnknownException("语音识别失败", { detail, underlying: error }),
       );
+    } finally {
+      endComfort();
     }
   }
 

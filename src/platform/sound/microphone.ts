@@ -30,7 +30,8 @@ export type StreamRecorderListener = {
 export interface FileRecorder {
   /** Gets ready without asking for the permission. */
   open(): Promise<void>;
-  start(path: string): Promise<void>;
+  /** `lost`: the microphone was taken away; what was said until then is still there. */
+  start(path: string, lost?: () => void): Promise<void>;
   /** Switches the microphone off first. Ends with the whole file written; the path, or none when nothing was recorded. */
   stop(): Promise<string | undefined>;
 }

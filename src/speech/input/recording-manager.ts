@@ -10,6 +10,7 @@ import type { AudioSessionCoordinator } from "./audio-session-coordinator.ts";
 import type { PcmToAac } from "./recording/pcm-to-aac.ts";
 import { recorderError, StateError } from "./recording/recorder-errors.ts";
 import type { RecordingVadEvent } from "./recording/recording-vad-event.ts";
+import { withTimeLimit } from "../../platform/time-limit.ts";
 import { TemporaryRecordings } from "./recording/temporary-recordings.ts";
 import { VadRecording } from "./recording/vad-recording.ts";
 import type { VadDetectors } from "./voice-activity/vad-detectors.ts";
@@ -27,6 +28,9 @@ type Neighbours = {
 
 /** Loading the detector keeps several processor cores busy, which the app needs itself while it starts. */
 const warmUpDelay = 3000;
+
+/** The start of the app doesn't wait longer for any of it. */
+const prewarmLimit = 2000;
 
 /** The one owner of the microphone. It records into a file, or listens for speech and cuts it out. */
 export class RecordingManager {
@@ -54,8 +58,8 @@ export class RecordingManager {
     try {
       await this.recordings.clearLeftOvers();
       if (!this.fileRecorder) {
-        await this.configureSession();
-        await this.openFileRecorder();
+        await withTimeLimit(this.configureSession(), prewarmLimit, "The audio session");
+        await withTimeLimit(this.openFileRecorder(), prewarmLimit, "The recorder");
       }
       setTimeout(() => void this.neighbours.detectors.warmUpVadDetector(), warmUpDelay);
       print("🔥 RecordingManager 预热完成（AudioSession 已配置, 文件录音器已打开）");
@@ -109,7 +113,7 @@ export class RecordingManager {
   }
 
   /** The path of the file being written; none when a stop came while it was still starting. */
-  async startRecording(): Promise<string | undefined> {
+  async startRecording(onLost = () => {}): Promise<string | undefined> {
     if (this.isStarting || this.isRecording) {
       throw new StateError("RecordingManager.startRecording: 已在启动或录音中，不允许重复调用");
     }
@@ -122,7 +126,7 @@ export class RecordingManager {
       const path = (this.outputPath = this.recordings.path("recording", crypto.randomUUID()));
       await this.neighbours.configureSession("interrupt");
       this.needsSessionConfiguration = false;
-      await this.fileRecorder.start(path);
+      await this.fileRecorder.start(path, onLost);
       if (this.isStopRequested) {
         print("⚠️ 启动期间收到停止请求，立即停止录音");
         await this.abandonFileRecording();
@@ -215,7 +219,7 @@ export class RecordingManager {
   }
 
   /** The path of the whole recording, which belongs to the caller. The last utterance is told of before this ends. */
-  async stopVadRecording(): Promise<string> {
+  async stopVadRecording(onMicrophoneOff = () => {}): Promise<string> {
     if (this.isStopping) throw new StateError("RecordingManager.stopVadRecording: 已在停止中，不允许重复调用");
     const { vadRecording } = this;
     if (!this.isRecording || !vadRecording) {
@@ -224,6 +228,7 @@ export class RecordingManager {
     this.isStopping = true;
     try {
       await vadRecording.stopMicrophone();
+      onMicrophoneOff();
       this.neighbours.coordinator.notifyRecordingEnded();
       this.needsSessionConfiguration = true;
       print("RecordingManager: VAD 录音器已停止，提前恢复音频会话");

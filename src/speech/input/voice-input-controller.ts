@@ -1,4 +1,9 @@
-import { makeServiceException, makeUnknownException, type AppException } from "../../core/app-exception.ts";
+import {
+  makeDeviceException,
+  makeServiceException,
+  makeUnknownException,
+  type AppException,
+} from "../../core/app-exception.ts";
 import type { Shown } from "../../core/shown.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -16,6 +21,9 @@ class VoiceInput {
   /** Utterances are recognised one after the other, in the order in which they were spoken. */
   recognitions = Promise.resolve();
   timer: ReturnType<typeof setTimeout> | undefined;
+  /** When the listening ends for want of speech, counted in the sound that was judged. */
+  silentUntil = Infinity;
+  judgedUntil = 0;
   readonly endings: (() => void)[] = [];
 
   constructor(
@@ -29,11 +37,19 @@ class VoiceInput {
   }
 }
 
+/** A bus or a radio never stops speaking: after so many milliseconds what there is has to do. */
+const longestListening = 30_000;
+/** Without any sound from the microphone the clock ends the listening, after so much more time. */
+const soundlessLimit = 5000;
+
+type SpeechEnd = Extract<RecordingVadEvent, { type: "speechEnd" }>;
 type Neighbours = {
   readonly recorder: RecordingManager;
   readonly speech: { stopAll(): Promise<unknown> };
   readonly recordedSpeech: RecordedSpeech;
   readonly app: Shown;
+  /** Hears that a call takes the sound: it must not be recorded. */
+  readonly interruptions: (began: () => void) => () => void;
 };
 
 /** Listens to the user, one request at a time, and brings whoever asked what was said. */
@@ -66,6 +82,8 @@ export class VoiceInputController {
     while (this.next === input && (this.stopping || this.currentState !== "stop")) {
       if (this.stopping) {
         print("语音输入正在停止中，等待完成");
+        // The new question takes the place of one that is still being recognised.
+        this.input?.discard();
         await this.stopping;
       } else {
         print("语音输入状态不为stop，先停止当前录音");
@@ -81,10 +99,11 @@ export class VoiceInputController {
   }
 
   private async start(input: VoiceInput) {
-    const { recorder, speech, app } = this.neighbours;
+    const { recorder, speech, app, interruptions } = this.neighbours;
     const isVad = input.config.mode === "vad";
     try {
       input.endings.push(
+        interruptions(() => void this.stopListening(true)),
         app.onChange((isInFront) => {
           input.isInBackground = !isInFront;
           if (isInFront) return;
@@ -101,11 +120,15 @@ export class VoiceInputController {
         print("VAD 模式录音启动成功");
       } else {
         print("尝试启动长按模式录音");
-        await recorder.startRecording();
+        await recorder.startRecording(() => void this.microphoneLost(input));
         print("录音启动成功");
       }
       this.setVoiceInputState("listening");
-      this.startNoSpeechTimer(input, false);
+      this.waitForSpeech(input, false);
+      if (isVad) {
+        const timer = setTimeout(() => void this.end(false), longestListening);
+        input.endings.push(() => clearTimeout(timer));
+      }
       if (input.isInBackground) void this.stopListening(true);
     } catch (error) {
       this.endInput(input);
@@ -127,20 +150,44 @@ export class VoiceInputController {
 
   private handleVadEvent(input: VoiceInput, event: RecordingVadEvent) {
     const isOver = this.stopping !== undefined;
-    if (event.type === "speechStart") {
-      print("VAD: 检测到开始说话");
-      clearTimeout(input.timer);
-      if (!isOver) this.setVoiceInputState("check");
-      return;
+    switch (event.type) {
+      case "speechStart":
+        print("VAD: 检测到开始说话");
+        input.silentUntil = Infinity;
+        clearTimeout(input.timer);
+        if (!isOver) this.setVoiceInputState("check");
+        return;
+      case "judged":
+        input.judgedUntil = event.until;
+        if (!isOver && event.until >= input.silentUntil) this.endOfSpeech(input);
+        return;
+      case "lost":
+        return void this.microphoneLost(input);
+      case "speechEnd":
+        return this.utteranceEnded(input, event, isOver);
     }
-    const { path, duration } = event;
+  }
+
+  private utteranceEnded(input: VoiceInput, { path, duration }: SpeechEnd, isOver: boolean) {
     const { filter = 0 } = input.config;
     print(() => `VAD: 检测到停止说话, path=${printed(path)}, duration=${duration}`);
     if (!isOver) this.setVoiceInputState("listening");
     const isTooShort = duration < filter;
     if (isTooShort) print(() => `VAD: 语音时长 ${duration}ms < ${filter}ms，忽略`);
     if (path !== undefined) this.takeUtterance(input, path, !isTooShort);
-    if (!isOver) this.startNoSpeechTimer(input, true);
+    // After a sound that was no word the wait for the first one begins anew.
+    if (!isOver) this.waitForSpeech(input, !isTooShort);
+  }
+
+  /** Half a question must not be answered as if it were whole. */
+  private async microphoneLost(input: VoiceInput) {
+    if (this.stopping || input.isDiscarded) return;
+    const { listener } = input;
+    await this.end(true);
+    const detail = "录音中断：麦克风被占用";
+    listener.onVoiceInputError(
+      makeDeviceException("麦克风被其他应用占用，请再说一次", { code: microphoneLost, detail }),
+    );
   }
 
   private takeUtterance(input: VoiceInput, path: string, isWanted: boolean) {
@@ -153,15 +200,20 @@ export class VoiceInputController {
     });
   }
 
-  private startNoSpeechTimer(input: VoiceInput, isAfterSpeech: boolean) {
+  private waitForSpeech(input: VoiceInput, isAfterSpeech: boolean) {
     clearTimeout(input.timer);
     const { mode, timeout = 0, afterSpeech } = input.config;
     const wait = isAfterSpeech && afterSpeech !== undefined ? afterSpeech : timeout >= 1 ? timeout * 1000 : undefined;
     if (mode !== "vad" || wait === undefined) return;
-    input.timer = setTimeout(() => {
-      print(`VAD: 无语音超时 (${wait}ms, postSpeech=${isAfterSpeech})`);
-      void this.end(false);
-    }, wait);
+    // On a busy phone the detector lags behind, and the clock would end the input while somebody speaks.
+    input.silentUntil = input.judgedUntil + wait;
+    input.timer = setTimeout(() => this.endOfSpeech(input), wait + soundlessLimit);
+  }
+
+  private endOfSpeech(input: VoiceInput) {
+    print(() => `VAD: 无语音超时 (silentUntil=${input.silentUntil}ms)`);
+    input.silentUntil = Infinity;
+    void this.end(false);
   }
 
   /** Ends when the input is over and its files are gone. A second stop joins the first; discarding wins. */
@@ -194,7 +246,7 @@ export class VoiceInputController {
     let path: string | undefined;
     print("结束 VAD 模式录音");
     try {
-      path = await recorder.stopVadRecording();
+      path = await recorder.stopVadRecording(() => this.setVoiceInputState("stop"));
       print(() => `VAD 录音停止, 最终文件: ${path}`);
       this.endInput(input);
       await input.recognitions;
@@ -247,6 +299,8 @@ export class VoiceInputController {
     this.setVoiceInputState("stop");
   }
 }
+
+export const microphoneLost = "MICROPHONE_LOST";
 
 /** The listener of an input, deaf to what comes after it was discarded. */
 function whileWanted(input: VoiceInput): VoiceInputListener {

@@ -25,14 +25,17 @@ function speaker() {
 
 test("an urgent sentence comes at once into a long text, which goes on where it was", async () => {
   const [reader, guide] = [speaker(), speaker()];
-  const page = [..."甲乙丙丁戊"].map((name) => `${name.repeat(49)}。`).join("");
+  const page = "甲乙丙丁戊"
+    .split("")
+    .map((name) => `${name.repeat(49)}。`)
+    .join("");
   reader.say(page);
   await seconds(14);
   guide.say("前方五十米左转", { priority: "high" });
   await seconds(0.7);
   expect(speech.phone.spoken.at(-1)).toEqual({ text: "前方五十米左转", state: "speaking" });
   await seconds(60);
-  expect(spoken().map((line) => line[0])).toEqual([..."甲乙前乙丙丁戊"]);
+  expect(spoken().map((line) => line[0])).toEqual("甲乙前乙丙丁戊".split(""));
   expect([guide.ends, reader.ends]).toEqual([{ 前方五十米左转: "heard" }, { [page]: "heard" }]);
 });
 

@@ -1,18 +1,46 @@
-import { useRef, type KeyboardEvent, type MouseEvent, type PointerEvent } from "react";
+import { useEffect, useRef, type KeyboardEvent, type MouseEvent, type PointerEvent, type RefObject } from "react";
 
 type HoldOrTapHandlers = {
   onTap: () => void;
   onHoldStart: () => void;
   /** Where the finger is, from where it came down. */
   onHoldMove: (x: number, y: number) => void;
-  onHoldEnd: () => void;
+  /** Cancelled when the hold was taken away: by a second finger, the system, or because the control has gone. */
+  onHoldEnd: (isCancelled: boolean) => void;
 };
 
-type Press = { readonly x: number; readonly y: number; timer: ReturnType<typeof setTimeout>; isHeld: boolean };
+type Press = {
+  readonly x: number;
+  readonly y: number;
+  timer: ReturnType<typeof setTimeout>;
+  isHeld: boolean;
+  readonly onHoldEnd: HoldOrTapHandlers["onHoldEnd"];
+  readonly stopWatching: () => void;
+};
 
 const holdDelay = 500;
 /** A finger that has moved farther by then neither taps nor holds. */
 const slop = 18;
+
+/** The control may vanish under the finger: then nobody but the window hears that it was lifted. */
+function watchFinger(ended: (isCancelled: boolean) => void) {
+  const lifted = ({ isPrimary }: globalThis.PointerEvent) => isPrimary && ended(false);
+  const takenAway = ({ isPrimary }: globalThis.PointerEvent) => isPrimary && ended(true);
+  addEventListener("pointerup", lifted);
+  addEventListener("pointercancel", takenAway);
+  return () => {
+    removeEventListener("pointerup", lifted);
+    removeEventListener("pointercancel", takenAway);
+  };
+}
+
+function endPress(press: RefObject<Press | undefined>, isCancelled: boolean) {
+  const ended = press.current;
+  press.current = undefined;
+  clearTimeout(ended?.timer);
+  ended?.stopWatching();
+  if (ended?.isHeld) ended.onHoldEnd(isCancelled);
+}
 
 /** A control that does one thing when it is tapped and another while it is held, also when the finger slides off it. */
 export function useHoldOrTap({ onTap, onHoldStart, onHoldMove, onHoldEnd }: HoldOrTapHandlers) {
@@ -21,12 +49,14 @@ export function useHoldOrTap({ onTap, onHoldStart, onHoldMove, onHoldEnd }: Hold
   const isTap = useRef(true);
 
   const begin = (x: number, y: number) => {
-    end();
+    end(true);
     isTap.current = true;
     const begun: Press = {
       x,
       y,
       isHeld: false,
+      onHoldEnd,
+      stopWatching: watchFinger((isCancelled) => end(isCancelled)),
       timer: setTimeout(() => {
         begun.isHeld = true;
         isTap.current = false;
@@ -35,15 +65,11 @@ export function useHoldOrTap({ onTap, onHoldStart, onHoldMove, onHoldEnd }: Hold
     };
     press.current = begun;
   };
-  const end = () => {
-    const ended = press.current;
-    press.current = undefined;
-    clearTimeout(ended?.timer);
-    if (ended?.isHeld) onHoldEnd();
-  };
+  const end = (isCancelled: boolean) => endPress(press, isCancelled);
+  useEffect(() => () => endPress(press, true), []);
   const giveUp = () => {
     if (press.current?.isHeld) return;
-    end();
+    end(true);
     isTap.current = false;
   };
 
@@ -62,8 +88,8 @@ export function useHoldOrTap({ onTap, onHoldStart, onHoldMove, onHoldEnd }: Hold
       if (current.isHeld) onHoldMove(x, y);
       else if (Math.hypot(x, y) > slop) giveUp();
     },
-    onPointerUp: ({ isPrimary }: PointerEvent) => isPrimary && end(),
-    onPointerCancel: ({ isPrimary }: PointerEvent) => isPrimary && end(),
+    onPointerUp: ({ isPrimary }: PointerEvent) => isPrimary && end(false),
+    onPointerCancel: ({ isPrimary }: PointerEvent) => isPrimary && end(true),
     // Screen readers press with a click alone.
     onClick: ({ detail }: MouseEvent) => {
       if (detail === 0 || isTap.current) onTap();
@@ -76,10 +102,10 @@ export function useHoldOrTap({ onTap, onHoldStart, onHoldMove, onHoldEnd }: Hold
     onKeyUp: (event: KeyboardEvent) => {
       if (!isPressKey(event) || !press.current) return;
       event.preventDefault();
-      end();
+      end(false);
       if (isTap.current) onTap();
     },
-    onBlur: end,
+    onBlur: () => end(true),
     onContextMenu: (event: MouseEvent) => event.preventDefault(),
   };
 }

@@ -1,3 +1,4 @@
+import { TimeLimitError, withTimeLimit } from "../../time-limit.ts";
 import type { AacSettings, EncoderReply, EncoderRequest } from "./aac-encoder.worker.ts";
 
 /** Takes the samples of one recording and gives its file. */
@@ -7,6 +8,9 @@ export type AacRecording = {
   finish(): Promise<Uint8Array<ArrayBuffer>>;
   drop(): void;
 };
+
+/** It encodes while it records: what is left at the end takes a moment. */
+const finishLimit = 20_000;
 
 /** Encodes AAC in a worker of its own, which starts with the first recording. */
 export class AacEncoder {
@@ -24,7 +28,11 @@ export class AacEncoder {
       add: (samples) => this.send({ recording, type: "samples", samples }, [samples.buffer]),
       finish: () => {
         this.send({ recording, type: "finish" });
-        return file.promise;
+        return withTimeLimit(file.promise, finishLimit, "The AAC encoder").catch((error: unknown) => {
+          // One that hangs holds up all recordings that come after it.
+          if (error instanceof TimeLimitError) this.end(error.message);
+          throw error;
+        });
       },
       drop: () => {
         this.waiting.delete(recording);
@@ -54,13 +62,15 @@ export class AacEncoder {
       if (file) waiting?.resolve(new Uint8Array(file));
       else waiting?.reject(new Error(error));
     };
-    worker.onerror = (event) => {
-      // The next recording gets a new worker.
-      this.worker = undefined;
-      worker.terminate();
-      for (const { reject } of this.waiting.values()) reject(new Error(`The AAC encoder broke down: ${event.message}`));
-      this.waiting.clear();
-    };
+    worker.onerror = (event) => this.end(`The AAC encoder broke down: ${event.message}`);
     return worker;
+  }
+
+  /** The next recording gets a new worker. */
+  private end(reason: string) {
+    this.worker?.terminate();
+    this.worker = undefined;
+    for (const { reject } of this.waiting.values()) reject(new Error(reason));
+    this.waiting.clear();
   }
 }

@@ -23,13 +23,13 @@ export class BrowserMicrophone implements Microphone {
     let running: { path: string; recording: AacRecording; switchOff: () => Promise<void> } | undefined;
     return {
       open: async () => {},
-      start: async (path) => {
+      start: async (path, lost = () => {}) => {
         if (running) throw new Error("This recorder is recording already");
         const recording = this.encoder.start(fileQuality);
         try {
           const switchOff = await this.sound.open(fileSettings, {
             samples: (samples) => recording.add(samples),
-            lost: () => {},
+            lost: () => lost(),
           });
           running = { path, recording, switchOff };
         } catch (error) {

@@ -1,5 +1,9 @@
 export type RecordingVadEvent =
   | { readonly type: "speechStart" }
+  /** So much sound has been listened to since the start, in milliseconds. */
+  | { readonly type: "judged"; readonly until: number }
+  /** The microphone was taken away. */
+  | { readonly type: "lost" }
   /**
    * `path`: the utterance as an AAC file, which belongs to whoever hears of it; absent when the recording keeps only the
    * whole. `duration` in milliseconds.
@@ -7,6 +11,6 @@ export type RecordingVadEvent =
   | { readonly type: "speechEnd"; readonly path?: string; readonly duration: number };
 
 export const printRecordingVadEvent = (event: RecordingVadEvent) =>
-  event.type === "speechStart"
-    ? "RecordingVadEvent(speechStart)"
+  event.type !== "speechEnd"
+    ? `RecordingVadEvent(${event.type})`
     : `RecordingVadEvent(speechEnd, path: ${event.path ?? "null"}, duration: ${event.duration})`;

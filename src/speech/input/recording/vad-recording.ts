@@ -75,11 +75,15 @@ export class VadRecording {
       error: (error) => print(() => `❌ VAD 录音流异常: ${printed(error)}`),
       done: () => {
         this.streamEnd.resolve();
-        // The microphone was taken away: whoever waits for the end of an utterance must hear it.
-        if (!this.isStopping) this.chain(() => this.flushDetector());
+        if (!this.isStopping) this.neighbours.tell({ type: "lost" });
       },
     });
-    await Promise.all([this.detector, started]);
+    // A detector that can't be loaded is met by the first frame.
+    this.detector.catch((error: unknown) => {
+      print(() => `❌ VAD detector 加载失败: ${printed(error)}`);
+      this.neighbours.tell({ type: "lost" });
+    });
+    await started;
   }
 
   /** Switches the microphone off; what it has heard is still being worked off. */
@@ -136,6 +140,7 @@ export class VadRecording {
     if (heard.isSpeech && !this.isSpeechDetected) this.neighbours.tell({ type: "speechStart" });
     this.isSpeechDetected = heard.isSpeech;
     await this.drainVadSegments(heard);
+    this.neighbours.tell({ type: "judged", until: this.bytesWritten / 32 });
   }
 
   private async flushDetector() {

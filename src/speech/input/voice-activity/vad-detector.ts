@@ -1,16 +1,11 @@
-import { withTimeLimit } from "../../../platform/time-limit.ts";
-import { WorkerCalls } from "../../../platform/worker-calls.ts";
-import type { DetectorReply, DetectorRequest, Heard } from "./voice-activity.worker.ts";
+import { FunctionWorker } from "../../../platform/workers/function-worker.ts";
+import type { DetectorFunctions, Heard } from "./voice-activity.worker.ts";
 
-type Call = DetectorRequest extends infer R ? (R extends DetectorRequest ? Omit<R, "id" | "detector"> : never) : never;
-
-/** Loading the library takes a second or two on a phone, a frame a millisecond. */
-const answerLimit = 20_000;
-
-/** The one worker in which all detectors live, since the library is slow to load. */
-const worker = new WorkerCalls<DetectorRequest, DetectorReply>(
+/** The one worker in which all detectors live, since the library is slow to load: a second or two on a phone. */
+const worker = new FunctionWorker<DetectorFunctions>(
   "The voice activity detector",
   () => new Worker(new URL("./voice-activity.worker.ts", import.meta.url), { type: "module" }),
+  { limit: 20_000 },
 );
 let lastDetector = 0;
 
@@ -21,30 +16,25 @@ export class VadDetector {
 
   private constructor() {}
 
-  private async ask(call: Call, transfer: Transferable[] = []) {
-    const answer = worker.ask({ detector: this.id, ...call }, transfer);
-    return (await withTimeLimit(answer, answerLimit, `The voice activity detector (${call.type})`)).heard;
-  }
-
   static async create(model: Uint8Array<ArrayBuffer>) {
     const detector = new VadDetector();
-    await detector.ask({ type: "create", model }, [model.buffer]);
+    await worker.with({ transfer: [model.buffer] }).create(detector.id, model);
     return detector;
   }
 
   /** The samples are handed over, not copied. */
-  async accept(samples: Int16Array<ArrayBuffer>): Promise<Heard> {
-    return (await this.ask({ type: "accept", samples }, [samples.buffer]))!;
+  accept(samples: Int16Array<ArrayBuffer>): Promise<Heard> {
+    return worker.with({ transfer: [samples.buffer] }).accept(this.id, samples);
   }
 
   /** Ends an utterance in progress, so that it comes with the others. */
-  async flush(): Promise<Heard> {
-    return (await this.ask({ type: "flush" }))!;
+  flush(): Promise<Heard> {
+    return worker.call.flush(this.id);
   }
 
   async release() {
     if (this.isReleased) return;
     this.isReleased = true;
-    await this.ask({ type: "release" });
+    await worker.call.release(this.id);
   }
 }

@@ -2,14 +2,8 @@ import { printed, writeFile } from "./node-files.ts"; // first: the package look
 import createModule from "sherpa-onnx/sherpa-onnx-wasm-nodejs.js";
 import voiceActivity, { type Detector } from "sherpa-onnx/sherpa-onnx-vad.js";
 import wasmUrl from "sherpa-onnx/sherpa-onnx-wasm-nodejs.wasm?url";
+import { handOver, serveFunctions } from "../../../platform/workers/serve-functions.ts";
 import { toFloats, toPcm16 } from "./pcm16.ts";
-
-export type DetectorRequest = { readonly id: number; readonly detector: number } & (
-  | { readonly type: "create"; readonly model: Uint8Array }
-  | { readonly type: "accept"; readonly samples: Int16Array }
-  | { readonly type: "flush" }
-  | { readonly type: "release" }
-);
 
 export type Heard = {
   /** Somebody is speaking now. */
@@ -17,7 +11,6 @@ export type Heard = {
   /** Utterances that have ended since the last call: their samples, and where they began. */
   readonly segments: readonly { readonly start: number; readonly samples: Int16Array<ArrayBuffer> }[];
 };
-export type DetectorReply = { readonly id: number } & ({ readonly heard?: Heard } | { readonly error: string });
 
 const modelPath = "/silero_vad_v5.onnx";
 
@@ -60,40 +53,41 @@ async function create(model: Uint8Array) {
   return detector;
 }
 
-function hear(detector: Detector): Heard {
-  const segments = [];
+function hear(detector: Detector) {
+  const segments: Heard["segments"][number][] = [];
   while (!detector.isEmpty()) {
     const { start, samples } = detector.front();
     detector.pop();
     segments.push({ start, samples: toPcm16(samples) });
   }
-  return { isSpeech: detector.isDetected(), segments };
+  const heard: Heard = { isSpeech: detector.isDetected(), segments };
+  return handOver(heard, ...segments.map(({ samples }) => samples.buffer));
 }
 
-async function answer(request: DetectorRequest): Promise<Heard | undefined> {
-  if (request.type === "create") {
-    detectors.set(request.detector, await create(request.model));
-    return undefined;
-  }
-  const detector = detectors.get(request.detector);
+function detectorOf(id: number) {
+  const detector = detectors.get(id);
   if (!detector) throw new Error("This detector has been released");
-  if (request.type === "release") {
-    detectors.delete(request.detector);
-    detector.free();
-    return undefined;
-  }
-  if (request.type === "flush") detector.flush();
-  else detector.acceptWaveform(toFloats(request.samples));
-  return hear(detector);
+  return detector;
 }
 
-onmessage = async ({ data }: MessageEvent<DetectorRequest>) => {
-  const { id } = data;
-  try {
-    const heard = await answer(data);
-    const transfer = heard?.segments.map(({ samples }) => samples.buffer) ?? [];
-    postMessage({ id, ...(heard && { heard }) } satisfies DetectorReply, { transfer });
-  } catch (error) {
-    postMessage({ id, error: String(error) } satisfies DetectorReply);
-  }
+const functions = {
+  create: async (id: number, model: Uint8Array<ArrayBuffer>) => void detectors.set(id, await create(model)),
+  accept: (id: number, samples: Int16Array<ArrayBuffer>) => {
+    const detector = detectorOf(id);
+    detector.acceptWaveform(toFloats(samples));
+    return hear(detector);
+  },
+  flush: (id: number) => {
+    const detector = detectorOf(id);
+    detector.flush();
+    return hear(detector);
+  },
+  release: (id: number) => {
+    const detector = detectorOf(id);
+    detectors.delete(id);
+    detector.free();
+  },
 };
+export type DetectorFunctions = typeof functions;
+
+serveFunctions(functions);

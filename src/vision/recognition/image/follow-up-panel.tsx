@@ -12,7 +12,7 @@ export function FollowUpPanel({ bloc, state }: FollowUpPanelProps) {
     onTap: () => bloc.add({ type: "HoldHintRequested" }),
     onHoldStart: () => bloc.add({ type: "RecordingStarted", intent: "more" }),
     onHoldMove: (x, y) => bloc.add({ type: "RecordingPointerMoved", x, y }),
-    onHoldEnd: () => bloc.add({ type: "RecordingEnded" }),
+    onHoldEnd: (isCancelled) => bloc.add({ type: isCancelled ? "RecordingCancelled" : "RecordingEnded" }),
   });
   const isRecording = state.type === "ImageRecognitionRecording" && state.intent === "more";
   const isCancelling = isRecording && state.isInCancelZone;

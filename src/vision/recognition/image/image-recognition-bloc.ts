@@ -12,6 +12,7 @@ import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import { translateKey, type TextKey } from "../../../core/language/translations.ts";
 import type { Platform } from "../../../platform/platform.ts";
+import { comfortWhileWaiting } from "../../../speech/output/comfort-words.ts";
 import type { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
 import type { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
@@ -110,7 +111,9 @@ export class ImageRecognitionBloc
       case "RecordingPointerMoved":
         return this.pointerMoved(Math.hypot(event.x, event.y));
       case "RecordingEnded":
-        return this.endRecording();
+        return this.endRecording(false);
+      case "RecordingCancelled":
+        return this.endRecording(true);
       case "HoldHintRequested":
         return this.mayBeInterrupted ? this.say(translateKey("A00163")) : this.refuse("点击");
       case "ImagePageVisibilityChanged":
@@ -241,7 +244,9 @@ export class ImageRecognitionBloc
     this.question = question;
     const photo = question.released.then(() => (intent === "look" ? this.takePhoto(signal) : undefined));
     question.start();
-    const text = await this.understood(question, signal);
+    const isRecognising = () => !signal.aborted && this.state.type === "ImageRecognitionRecognizingSpeech";
+    const endComfort = comfortWhileWaiting((word) => this.userAgent.speakText(word), isRecognising);
+    const text = await this.understood(question, signal).finally(endComfort);
     if (!text) return void photo.then((path) => this.photoTaker.discard(path));
     log(() => `语音识别成功: ${text}`);
     const canFollowUp = intent === "more" && this.state.canFollowUp;
@@ -288,11 +293,11 @@ export class ImageRecognitionBloc
     this.emit({ ...state, isInCancelZone });
   }
 
-  private async endRecording() {
+  private async endRecording(isCancelled: boolean) {
     this.isFingerDown = false;
     const { state, question } = this;
     if (state.type !== "ImageRecognitionRecording") return log("非录音状态，忽略");
-    if (state.isInCancelZone) {
+    if (isCancelled || state.isInCancelZone) {
       log("录音已取消");
       this.backToIdle();
       return this.surroundings.announcer.announce(translateKey("A00146"));

@@ -32,12 +32,16 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
     onTap: () => bloc.add({ type: "CaptureRequested" }),
     onHoldStart: () => bloc.add({ type: "RecordingStarted", intent: "look" }),
     onHoldMove: (x, y) => bloc.add({ type: "RecordingPointerMoved", x, y }),
-    onHoldEnd: () => bloc.add({ type: "RecordingEnded" }),
+    onHoldEnd: (isCancelled) => bloc.add({ type: isCancelled ? "RecordingCancelled" : "RecordingEnded" }),
   });
 
   const viewfinder = useRef<HTMLButtonElement>(null);
   const { canFollowUp } = state;
   useWayBack(viewfinder, camera.isCameraReady, canFollowUp);
+  // The picture goes with the camera, and with it the button that is being held.
+  useEffect(() => {
+    if (!camera.isCameraReady) bloc.add({ type: "RecordingCancelled" });
+  }, [bloc, camera.isCameraReady]);
   useLateCameraNotice(state.isPageVisible && !camera.isCameraReady);
 
   if (!camera.isCameraReady) return <CameraPermissionGate action="拍摄" />;

@@ -31,7 +31,8 @@ export type ImageRecognitionEvent =
   | { type: "RecordingStarted"; intent: RecordingIntent }
   /** Where the finger is, in CSS pixels from where it came down. */
   | { type: "RecordingPointerMoved"; x: number; y: number }
-  | { type: "RecordingEnded" }
+  /** `RecordingCancelled`: the finger was taken from the button, not lifted. */
+  | { type: "RecordingEnded" | "RecordingCancelled" }
   /** Somebody taps where they have to hold. */
   | { type: "HoldHintRequested" }
   | { type: "ImagePageVisibilityChanged"; isVisible: boolean };
