@@ -1,3 +1,4 @@
+import { AppInFront } from "../core/app-in-front.ts";
 import { CloudQuestions } from "../core/cloud/cloud-questions.ts";
 import type { GetService } from "../core/service-registry.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
@@ -39,6 +40,7 @@ export function createVoiceInteraction(get: GetService) {
     input: get(VoiceInputController),
     recognition: get(NavigationIntentRecognitionService),
     voice,
+    app: get(AppInFront),
     vibration: new NavigationVibrationHelper(get(VibrateService)),
     sounds: get(SystemSound),
     executor: new NavigationActionExecutor(new IntentExecutor(voice, get(AmapNativeService))),

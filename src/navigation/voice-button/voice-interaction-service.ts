@@ -1,5 +1,6 @@
 import { AppException, makeUnknownException, userMessageForException } from "../../core/app-exception.ts";
 import { defaultIntentClassifierConfig } from "../../core/configuration/fixed-configs.ts";
+import type { Shown } from "../../core/shown.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
@@ -28,6 +29,7 @@ type Neighbours = {
   readonly input: VoiceInputController;
   readonly recognition: NavigationIntentRecognitionService;
   readonly voice: NavigationTtsHelper;
+  readonly app: Shown;
   readonly vibration: NavigationVibrationHelper;
   readonly sounds: SystemSound;
   /** Set by screens that carry out what was asked for. */
@@ -182,6 +184,13 @@ export class VoiceInteractionService implements VoiceInputListener {
   onVoiceInputDiscarded() {
     this.isInputStarted = false;
     this.setState("idle");
+    const { app, voice } = this.neighbours;
+    if (app.isShown || this.isDisposed) return;
+    // The app went to the background in the middle of the request.
+    const leave = app.onChange(() => {
+      leave();
+      if (!this.isDisposed) void voice.speakNavigationText("刚才的话没有听完，请再说一次");
+    });
   }
 
   onVoiceInputError(error: AppException) {
