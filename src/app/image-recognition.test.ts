@@ -84,7 +84,7 @@ afterAll(() => {
 
 /** Each test finds the page as the one before has left it. */
 beforeEach(async () => {
-  const { phone, camera, bloc, limitAnswerGaps } = page;
+  const { phone, camera, limitAnswerGaps } = page;
   phone.setOnline(true);
   limitAnswerGaps(10_000);
   phone.toForeground();
