@@ -82,7 +82,7 @@ try {
     await endSince(before);
     for (const [what, value, unit] of figures) {
       const shown = value < 10 ? value.toFixed(1) : Math.round(value).toLocaleString("en");
-      console.log(`${name.padEnd(14)} ${what.padEnd(52)} ${shown.padStart(8)} ${unit}`);
+      console.log(`${name.padEnd(14)} ${what.padEnd(62)} ${shown.padStart(8)} ${unit}`);
     }
   }
   const [load] = loadavg();
