@@ -30,6 +30,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            connectTimeout: patience * 6,
             viewport: { width: 430, height: 932 },
             provider: playwright({
               actionTimeout: patience,

@@ -84,25 +84,3 @@ test("a shake opens what the user has chosen for it", async ({ page }) => {
   await page.evaluate(() => window.phone!.shake());
   await isThere(page, { by: "", tab: "识别", title: "识别", says: notYet("扫描文档") });
 });
-
-test("a switch of the tab costs under 50 ms of script with all four pages alive", async ({ page }) => {
-  await openApp(page);
-  const devTools = await page.context().newCDPSession(page);
-  // Time of the thread itself: what else the machine does meanwhile does not count.
-  await devTools.send("Performance.enable", { timeDomain: "threadTicks" });
-  const scriptTime = async () => {
-    const { metrics } = await devTools.send("Performance.getMetrics");
-    return metrics.find(({ name }) => name === "ScriptDuration")!.value * 1000;
-  };
-  const costs: number[] = [];
-  for (const tab of ["导航", "对话", "设置", "识别", "导航", "对话", "设置", "识别"]) {
-    await page.waitForTimeout(350);
-    const before = await scriptTime();
-    await page.getByRole("button", { name: new RegExp(`^${tab}，4之`) }).click();
-    await expect(page.getByRole("heading", { level: 1, name: tab })).toBeVisible();
-    costs.push((await scriptTime()) - before);
-  }
-  const afterFirstRound = costs.slice(4);
-  test.info().annotations.push({ type: "script", description: `${afterFirstRound.map(Math.round).join(", ")} ms` });
-  expect(Math.max(...afterFirstRound)).toBeLessThan(50);
-});

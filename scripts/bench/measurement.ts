@@ -1,0 +1,28 @@
+import type { Page } from "playwright";
+
+export type Figure = readonly [what: string, value: number, unit: string];
+
+/** What a measurement works with. Everything it opens is closed when it is over. */
+export interface Bench {
+  /** Where the built app and the local cloud service answer. */
+  readonly address: string;
+  /** A page of a new browser: nothing is in its cache. `phone` is a real phone, without the simulated parts. */
+  readonly openPage: (kind?: "simulated" | "phone") => Promise<Page>;
+  /** The app on a simulated phone whose user is signed in, with the camera's button before them. */
+  readonly openApp: () => Promise<Page>;
+  /** Vite's development server, for measurements that import single modules. */
+  readonly developmentServer: () => Promise<string>;
+}
+
+/** Each file in `measurements/` exports one by default; its name is what `npm run bench -- NAME` runs. */
+export type Measurement = (bench: Bench) => Promise<readonly Figure[]>;
+
+export function median(values: readonly number[]) {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
+}
+
+export async function repeat<T>(times: number, measure: () => Promise<T>): Promise<T[]> {
+  const results: T[] = [];
+  for (let time = 0; time < times; time++) results.push(await measure());
+  return results;
+}

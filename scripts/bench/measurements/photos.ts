@@ -1,0 +1,28 @@
+import type { Page } from "playwright";
+import { repeat, type Measurement } from "../measurement.ts";
+import { answerPhotosAtOnce, tapForWords } from "../photo.ts";
+
+const count = 100;
+
+const photos: Measurement = async ({ openApp }) => {
+  const page = await openApp();
+  await page.evaluate(() => void (window.phone!.speechSpeed = 50));
+  await answerPhotosAtOnce(page, count + 1);
+  await tapForWords(page);
+  const before = await usedMegabytes(page);
+  await repeat(count, () => tapForWords(page));
+  return [
+    ["the page's memory after one photo", before, "MB"],
+    [`the page's memory after ${count} more`, await usedMegabytes(page), "MB"],
+  ];
+};
+export default photos;
+
+/** What the page still holds when the garbage is gone: objects and buffers. */
+async function usedMegabytes(page: Page) {
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("HeapProfiler.collectGarbage");
+  const { usedSize, backingStorageSize } = await devTools.send("Runtime.getHeapUsage");
+  await devTools.detach();
+  return (usedSize + backingStorageSize) / 1e6;
+}

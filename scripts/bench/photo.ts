@@ -1,0 +1,41 @@
+import type { Page } from "playwright";
+
+export const pictureButton = (page: Page) => page.getByRole("button", { name: "双击识别画面，双击并按住提问" });
+
+/** The service answers the next photos at once, so that only the app's own time counts. */
+export async function answerPhotosAtOnce(page: Page, times: number) {
+  await page.evaluate(async (count) => {
+    const stream = { pieces: ["前面是一扇门。"], pause: 0 };
+    const body = JSON.stringify({ path: "v1/image", times: count, stream });
+    await window.phone!.platform.fetch("/local/faults", { method: "POST", body });
+  }, times);
+}
+
+/** Takes a photo as a person does, and gives the milliseconds from the tap to the first word. */
+export async function tapForWords(page: Page) {
+  await page.evaluate(() => {
+    const { spoken } = window.phone!;
+    const before = spoken.length;
+    window.firstWord = new Promise((resolve) => {
+      const tapped = () => {
+        const start = performance.now();
+        const timer = setInterval(() => {
+          if (spoken.length === before) return;
+          clearInterval(timer);
+          resolve(performance.now() - start);
+        }, 5);
+      };
+      document.addEventListener("pointerup", tapped, { capture: true, once: true });
+    });
+  });
+  await pictureButton(page).click();
+  const time = await page.evaluate(() => window.firstWord!);
+  await page.waitForFunction(() => window.phone!.spoken.every(({ state }) => state !== "speaking"));
+  return time;
+}
+
+declare global {
+  interface Window {
+    firstWord?: Promise<number>;
+  }
+}
