@@ -206,34 +206,38 @@ test("what somebody holds of the camera is there again after each opening", asyn
     sensorInfoSensitivityRange: [50, 3200],
     controlAvailableVideoStabilizationModes: [0, 1],
   };
-  const { camera } = createTestCamera(hardware);
+  const { camera, lifecycle } = createTestCamera(hardware);
   await camera.initializeCamera();
   await camera.setFlashMode("torch" satisfies FlashMode);
   await camera.setZoomLevel(2);
   await camera.setVideoStabilization("standard");
   await camera.acquireExposureLock();
-  const held = [
-    "flash torch",
-    "zoom 2",
-    { controlAeMode: 0, sensorSensitivity: 50 },
-    { controlVideoStabilizationMode: 1 },
-  ];
-  for (const reopen of [
-    async () => hardware.lost.tell(),
-    async () => {
-      await camera.pauseCamera();
-      // Whoever lets go or takes hold while the camera is away finds it so.
-      await camera.releaseExposureLock();
-      await camera.acquireExposureLock();
-      await camera.resumeCamera();
-    },
-  ]) {
+  const reopened = async (reopen: () => unknown) => {
     hardware.settings.length = 0;
     await reopen();
-    await vi.advanceTimersByTimeAsync(10);
-    expect(hardware.settings).toEqual(held);
-    expect(camera).toMatchObject({ appliedFlashMode: "torch", currentZoom: 2, isCameraReady: true });
-  }
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(camera.isCameraReady).toBe(true);
+    return hardware.settings;
+  };
+  const light = "flash torch";
+  const dark = { controlAeMode: 0, sensorSensitivity: 50 };
+  const all = [light, "zoom 2", dark, { controlVideoStabilizationMode: 1 }];
+  expect(await reopened(() => hardware.lost.tell())).toEqual(all);
+  const lookAway = () => {
+    lifecycle.tell("paused");
+    lifecycle.tell("resumed");
+  };
+  expect(await reopened(lookAway)).toEqual(all);
+
+  // Whoever pauses it has done with it, but for what is held by name.
+  const leave = async () => {
+    await camera.pauseCamera();
+    await camera.releaseExposureLock();
+    await camera.acquireExposureLock();
+    await camera.resumeCamera();
+  };
+  expect(await reopened(leave)).toEqual([light, dark]);
+  expect(camera).toMatchObject({ appliedFlashMode: "torch", currentZoom: 1, stabilizationMode: "off" });
 });
 
 test("a question to the person, which puts the app aside, doesn't keep the camera dark", async () => {

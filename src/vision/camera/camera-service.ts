@@ -144,6 +144,7 @@ export class CameraService {
     log("暂停相机");
     this.asked = "paused";
     this.follow();
+    this.camera.letGo();
     if (!this.follower.isReached) await this.nextEnd.promise.catch(() => {}); // resumed meanwhile, and failed
   }
 
