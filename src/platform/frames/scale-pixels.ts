@@ -23,6 +23,17 @@ export function scalePixels(
   const rows = tapsAlong(region.y, region.height, drawn.height, down);
   for (let y = 0; y < drawn.height; y++) {
     let to = ((drawn.y + y) * width + drawn.x) * channels;
+    if (rows.count === 1 && columns.count === 1) {
+      // Nothing to mix at full size.
+      const from = start + rows.offsets[y]!;
+      for (let x = 0; x < drawn.width; x++, to += channels) {
+        const at = from + columns.offsets[x]!;
+        pixels[to] = bytes[at]!;
+        pixels[to + 1] = bytes[at + 1]!;
+        pixels[to + 2] = bytes[at + 2]!;
+      }
+      continue;
+    }
     for (let x = 0; x < drawn.width; x++, to += channels) {
       let red = 0;
       let green = 0;

@@ -114,6 +114,13 @@ export class CameraInUse implements ControlledCamera {
     this.isInitialized = controller.isInitialized;
   }
 
+  /** Who paused the camera holds nothing of it any more: the next one begins with the ordinary picture. */
+  letGo() {
+    this.zoom.reset();
+    this.stabilization.reset();
+    this.exposure.letGo();
+  }
+
   /** Its light is out when this ends. Never fails. */
   async close() {
     const { controller } = this;

@@ -15,8 +15,8 @@ const switchTo = async ({ camera }: TestCamera, lens: LensDirection) =>
 const requests = {
   pause: ({ camera }: TestCamera) => ignore(camera.pauseCamera()),
   resume: ({ camera }: TestCamera) => ignore(camera.resumeCamera()),
-  background: ({ lifecycle }: TestCamera) => lifecycle.tell("paused"),
-  foreground: ({ lifecycle }: TestCamera) => lifecycle.tell("resumed"),
+  background: ({ app }: TestCamera) => app.set(false),
+  foreground: ({ app }: TestCamera) => app.set(true),
   front: (test: TestCamera) => ignore(switchTo(test, "front")),
   photo: ({ camera }: TestCamera) => ignore(camera.takePicture()),
   dispose: ({ camera }: TestCamera) => camera.dispose(),
@@ -94,7 +94,7 @@ test("a paused camera stays dark when a late photo asks for it", async () => {
 
 test("a camera that can't be opened is tried again with growing pauses, only while it is wanted", async () => {
   const subject = createTestCamera();
-  const { camera, hardware, lifecycle } = subject;
+  const { camera, hardware, app } = subject;
   await camera.initializeCamera();
   await vi.advanceTimersByTimeAsync(1000);
   hardware.refusals = 1000;
@@ -105,12 +105,12 @@ test("a camera that can't be opened is tried again with growing pauses, only whi
   expect(tried).toBeGreaterThan(5);
   expect(tried).toBeLessThan(14);
 
-  lifecycle.tell("paused");
+  app.set(false);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(hardware.openings).toBe(tried);
 
   hardware.refusals = 2;
-  lifecycle.tell("resumed");
+  app.set(true);
   await vi.advanceTimersByTimeAsync(30_000);
   expect(camera.isCameraReady).toBe(true);
 });
@@ -176,7 +176,7 @@ test("a pause that comes while a failed lens is put right keeps the camera dark"
 });
 
 test("an open camera that sends nothing is opened anew, and after a photo that came to nothing, too", async () => {
-  const { camera, hardware, lifecycle } = createTestCamera();
+  const { camera, hardware, app } = createTestCamera();
   hardware.silence.tell(); // nobody wants it yet
   await camera.initializeCamera();
   hardware.silence.tell();
@@ -194,7 +194,7 @@ test("an open camera that sends nothing is opened anew, and after a photo that c
   expect(hardware).toMatchObject({ openings: 3, mostLit: 1 });
   expect(camera.isCameraReady).toBe(true);
 
-  lifecycle.tell("paused");
+  app.set(false);
   hardware.silence.tell();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(hardware.openings).toBe(3);
@@ -206,46 +206,50 @@ test("what somebody holds of the camera is there again after each opening", asyn
     sensorInfoSensitivityRange: [50, 3200],
     controlAvailableVideoStabilizationModes: [0, 1],
   };
-  const { camera } = createTestCamera(hardware);
+  const { camera, app } = createTestCamera(hardware);
   await camera.initializeCamera();
   await camera.setFlashMode("torch" satisfies FlashMode);
   await camera.setZoomLevel(2);
   await camera.setVideoStabilization("standard");
   await camera.acquireExposureLock();
-  const held = [
-    "flash torch",
-    "zoom 2",
-    { controlAeMode: 0, sensorSensitivity: 50 },
-    { controlVideoStabilizationMode: 1 },
-  ];
-  for (const reopen of [
-    async () => hardware.lost.tell(),
-    async () => {
-      await camera.pauseCamera();
-      // Whoever lets go or takes hold while the camera is away finds it so.
-      await camera.releaseExposureLock();
-      await camera.acquireExposureLock();
-      await camera.resumeCamera();
-    },
-  ]) {
+  const reopened = async (reopen: () => unknown) => {
     hardware.settings.length = 0;
     await reopen();
-    await vi.advanceTimersByTimeAsync(10);
-    expect(hardware.settings).toEqual(held);
-    expect(camera).toMatchObject({ appliedFlashMode: "torch", currentZoom: 2, isCameraReady: true });
-  }
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(camera.isCameraReady).toBe(true);
+    return hardware.settings;
+  };
+  const light = "flash torch";
+  const dark = { controlAeMode: 0, sensorSensitivity: 50 };
+  const all = [light, "zoom 2", dark, { controlVideoStabilizationMode: 1 }];
+  expect(await reopened(() => hardware.lost.tell())).toEqual(all);
+  const lookAway = () => {
+    app.set(false);
+    app.set(true);
+  };
+  expect(await reopened(lookAway)).toEqual(all);
+
+  // Whoever pauses it has done with it, but for what is held by name.
+  const leave = async () => {
+    await camera.pauseCamera();
+    await camera.releaseExposureLock();
+    await camera.acquireExposureLock();
+    await camera.resumeCamera();
+  };
+  expect(await reopened(leave)).toEqual([light, dark]);
+  expect(camera).toMatchObject({ appliedFlashMode: "torch", currentZoom: 1, stabilizationMode: "off" });
 });
 
-test("a question to the person, which puts the app aside, doesn't keep the camera dark", async () => {
-  const { camera, hardware, lifecycle } = createTestCamera();
+test("an app that was left while the camera was being opened has it when it comes back", async () => {
+  const { camera, hardware, app } = createTestCamera();
   hardware.hold();
   ignore(camera.initializeCamera());
   hardware.letOneThrough();
   await vi.advanceTimersByTimeAsync(10);
-  lifecycle.tell("inactive");
+  app.set(false);
   await vi.advanceTimersByTimeAsync(10_000);
   hardware.letAllThrough();
-  lifecycle.tell("resumed");
+  app.set(true);
   expect(camera.isCameraReady).toBe(false);
   await vi.advanceTimersByTimeAsync(600);
   expect(camera.isCameraReady).toBe(true);

@@ -1,11 +1,12 @@
 import { makeDeviceException } from "../../core/app-exception.ts";
+import { AppInFront } from "../../core/app-in-front.ts";
+import type { Shown } from "../../core/shown.ts";
 import { WishFollower } from "../../core/wish-follower.ts";
 import type { CameraDescription, FlashMode, FrameListener, LensDirection } from "../../platform/camera.ts";
 import { cameraAccessDenied } from "../../platform/camera.ts";
 import { PlatformError } from "../../platform/channels.ts";
 import type { FrameMeasure } from "../../platform/frames/frame-measures.ts";
 import type { Platform } from "../../platform/platform.ts";
-import type { LifecycleState } from "../../platform/system.ts";
 import type { VideoStabilizationMode } from "./camera-controller.ts";
 import { CameraInUse } from "./camera-in-use.ts";
 import { log, logFailure } from "./camera-log.ts";
@@ -34,7 +35,6 @@ export class CameraService {
   });
   private asked: "open" | "paused" | undefined;
   private wantedLens: LensDirection = "back";
-  private inBackground = false;
   private isDisposed = false;
   /** The camera is being brought to the latest wish; else it is there, or rests after a failure. */
   private isTrying = false;
@@ -46,11 +46,14 @@ export class CameraService {
   private foregroundTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly endings: readonly (() => void)[];
 
-  constructor(private readonly platform: CameraPlatform) {
-    const { cameras, channels, system } = platform;
+  constructor(
+    private readonly platform: CameraPlatform,
+    private readonly app: Shown = new AppInFront(platform.system),
+  ) {
+    const { cameras, channels } = platform;
     this.camera = new CameraInUse(cameras, channels, () => this.selfHeal("相机已断开"));
     this.endings = [
-      system.onLifecycleChange((state) => this.handleAppLifecycleChange(state)),
+      app.onChange((isShown) => (isShown ? this.enterForeground() : this.enterBackground())),
       cameras.frames.onSilence(() => this.selfHeal("长时间无帧，执行重置自愈")),
     ];
   }
@@ -85,7 +88,7 @@ export class CameraService {
   /** Everything that opens or closes the camera only changes what this looks at. */
   private follow() {
     clearTimeout(this.foregroundTimer);
-    const mayBeOpen = this.asked === "open" && !this.inBackground && !this.isDisposed;
+    const mayBeOpen = this.asked === "open" && this.app.isShown && !this.isDisposed;
     if (!mayBeOpen && this.follower.wish !== "dark") this.camera.setPaused(true);
     this.follower.want(mayBeOpen ? this.wantedLens : "dark");
   }
@@ -144,6 +147,7 @@ export class CameraService {
     log("暂停相机");
     this.asked = "paused";
     this.follow();
+    this.camera.letGo();
     if (!this.follower.isReached) await this.nextEnd.promise.catch(() => {}); // resumed meanwhile, and failed
   }
 
@@ -179,27 +183,14 @@ export class CameraService {
     }
   }
 
-  handleAppLifecycleChange(state: LifecycleState) {
-    log(() => `应用生命周期变化: ${state}`);
-    if (state === "detached") {
-      log("应用被销毁");
-      this.dispose();
-    } else if (state === "resumed") this.enterForeground();
-    else this.enterBackground();
-  }
-
   private enterBackground() {
-    if (this.inBackground) return log("应用已进入后台，跳过重复处理");
     log("应用进入后台");
     log(() => `进入后台前相机活跃状态: ${this.asked === "open"}`);
-    this.inBackground = true;
     this.follow();
   }
 
   private enterForeground() {
     log("应用回到前台");
-    if (!this.inBackground) return;
-    this.inBackground = false;
     if (this.asked !== "open") return log("进入后台前相机未活跃，跳过恢复");
     this.foregroundTimer = setTimeout(() => {
       log("开始恢复相机");

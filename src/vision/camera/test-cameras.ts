@@ -12,7 +12,7 @@ import type {
 import { cameraChannels } from "../../platform/camera.ts";
 import { MethodChannels, PlatformError } from "../../platform/channels.ts";
 import { Listeners } from "../../platform/listeners.ts";
-import type { LifecycleState } from "../../platform/system.ts";
+import { ShownPart } from "../../core/shown.ts";
 import { CameraService } from "./camera-service.ts";
 
 /** A camera's hardware whose every answer can be held back, and refused. */
@@ -109,13 +109,12 @@ export class TestCameras implements Cameras {
   }
 }
 
-/** A service on such hardware, and the app's life as the phone tells it. */
+/** A service on such hardware, in an app that can be left. */
 export function createTestCamera(hardware = new TestCameras()) {
-  const lifecycle = new Listeners<LifecycleState>();
-  const platform = {
-    cameras: hardware,
-    channels: hardware.channels,
-    system: { onLifecycleChange: lifecycle.add },
-  } as unknown as ConstructorParameters<typeof CameraService>[0];
-  return { hardware, camera: new CameraService(platform), lifecycle };
+  const app = new ShownPart();
+  app.set(true);
+  const platform = { cameras: hardware, channels: hardware.channels } as unknown as ConstructorParameters<
+    typeof CameraService
+  >[0];
+  return { hardware, camera: new CameraService(platform, app), app };
 }

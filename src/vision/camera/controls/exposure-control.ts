@@ -70,6 +70,11 @@ export class ExposureControl {
   getIsoRange = () => this.attempt("获取 ISO 范围", (controller) => controller.getIsoRange());
   getExposureTimeRange = () => this.attempt("获取曝光时间范围", (controller) => controller.getExposureTimeRange());
 
+  /** What was set by hand. The profile for traffic lights stays as long as it has users. */
+  letGo() {
+    this.held = {};
+  }
+
   async putBack(controller: CameraController) {
     const { iso, time, offset } = this.held;
     this.opening = controller;
@@ -147,7 +152,7 @@ export class ExposureControl {
     if (this.exposureClients > 0) {
       return log(() => `红绿灯曝光配置仍被其他页面使用（clients=${this.exposureClients}）`);
     }
-    this.held = {};
+    this.letGo();
     if (!this.camera.isReady) return;
     if (!(await this.resetToAutoExposure())) log("恢复自动曝光失败");
     const applied = await this.setExposureCompensation(0);
