@@ -1,7 +1,7 @@
 import type { DetectStrategy } from "./detect-strategy.ts";
 import { colorEvidence } from "./light-color-verifier.ts";
 import { LightTracker } from "./light-tracker.ts";
-import type { Picture } from "./picture.ts";
+import { checkPicture, type Picture } from "./picture.ts";
 import { SmallTargetConfirmer, type SmallTargetReport } from "./small-target-confirmer.ts";
 import { TiledLightDetector, type DetectionPass, type RunDetector } from "./tiled-light-detector.ts";
 import type { TrafficLight } from "./traffic-light.ts";
@@ -43,6 +43,7 @@ export class LightWatch {
     { time, strategy }: WatchOrder,
     reportEarly: (lights: readonly TrafficLight[]) => void,
   ): Promise<WatchedPicture> {
+    checkPicture(picture);
     const start = performance.now();
     this.detector.setStrategy(strategy);
     const pass = await this.detector.detectFrame(picture, time, this.previousLights, (lights) => {

@@ -6,20 +6,26 @@ import type { TrafficLight } from "./traffic-light.ts";
 
 const shippedModel = new URL("./engine/lamps.bin", import.meta.url).href;
 
-/** Looks for lit traffic lamps in a worker of its own. */
-export class TrafficLightFinder {
-  private readonly worker = new FunctionWorker<TrafficLightFinderFunctions>(
+/** The thread comes with the first call. */
+export function startFinderWorker() {
+  return new FunctionWorker<TrafficLightFinderFunctions>(
     "The traffic light finder",
     () => new Worker(new URL("./traffic-light-finder.worker.ts", import.meta.url), { type: "module" }),
     { limit: 5000 },
   );
+}
+
+/** Looks for lit traffic lamps in a worker of its own. */
+export class TrafficLightFinder {
   /** Kept, so that a worker that breaks down on the street is replaced without a network. */
   private model: Uint8Array<ArrayBuffer> | undefined;
   private loading: Promise<void> | undefined;
-  private handing: Promise<void> | undefined;
   private wish = new AbortController();
 
-  constructor(private readonly modelUrl = shippedModel) {}
+  constructor(
+    private readonly modelUrl = shippedModel,
+    private readonly worker = startFinderWorker(),
+  ) {}
 
   get isLoaded() {
     return this.model !== undefined;
@@ -36,7 +42,7 @@ export class TrafficLightFinder {
     const reason = "The traffic light finder was unloaded";
     this.wish.abort(new Error(reason));
     this.wish = new AbortController();
-    this.model = this.loading = this.handing = undefined;
+    this.model = this.loading = undefined;
     this.worker.end(reason);
   }
 
@@ -50,7 +56,7 @@ export class TrafficLightFinder {
     order: WatchOrder,
     onEarly: (lights: readonly TrafficLight[]) => void,
   ): Promise<WatchedPicture> {
-    await this.prepareWorker();
+    this.prepareWorker();
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = ({ data }: MessageEvent<readonly TrafficLight[]>) => onEarly(data);
     try {
@@ -62,7 +68,7 @@ export class TrafficLightFinder {
 
   /** The lights of a photo, as one look finds them. */
   async detect(picture: Picture): Promise<readonly TrafficLight[]> {
-    await this.prepareWorker();
+    this.prepareWorker();
     return this.worker.call.detect(picture);
   }
 
@@ -72,7 +78,7 @@ export class TrafficLightFinder {
       if (!answer.ok) throw new Error(`The traffic light finder's model can't be loaded: ${answer.status}`);
       const model = new Uint8Array(await answer.arrayBuffer());
       signal.throwIfAborted();
-      await this.handOver(model);
+      await this.worker.call.load(model);
       signal.throwIfAborted();
       this.model = model;
     } catch (error) {
@@ -81,18 +87,10 @@ export class TrafficLightFinder {
     }
   }
 
-  /** Only a worker that has the model can look. */
-  private async prepareWorker() {
+  /** A new worker gets the model first. It works in the order of the calls, so nobody needs to wait for that. */
+  private prepareWorker() {
     if (!this.model) throw new Error("The traffic light finder isn't loaded");
-    await (this.worker.isRunning && this.handing ? this.handing : this.handOver(this.model));
-  }
-
-  private handOver(model: Uint8Array<ArrayBuffer>) {
-    const handing = this.worker.call.load(model);
-    this.handing = handing;
-    handing.catch(() => {
-      if (this.handing === handing) this.handing = undefined;
-    });
-    return handing;
+    // Should that fail, the look fails, too, and says why.
+    if (!this.worker.isRunning) this.worker.call.load(this.model).catch(() => {});
   }
 }

@@ -13,7 +13,6 @@ export type View = {
   readonly down: number;
   readonly isMirrored: boolean;
 };
-export const plainView: View = { reach: 3.2, right: 0, down: 0, isMirrored: false };
 
 /** The surroundings of a lamp: red, green and blue from 0 to 1, pixel after pixel. Beyond the picture its edge goes on. */
 export function cropAround({ rgba, width, height }: Picture, lamp: Box, view: View, out: Float32Array) {
