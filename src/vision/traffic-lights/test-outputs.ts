@@ -37,7 +37,11 @@ export function startOutputs() {
       },
       stopSound: (id) => void sounds.delete(id),
     },
-    vibration: { heavyImpactFeedback: async () => void beats++ },
+    vibration: {
+      heavyImpactFeedback: async () => {
+        beats++;
+      },
+    },
   };
   return {
     outputs,

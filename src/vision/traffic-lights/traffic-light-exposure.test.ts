@@ -5,8 +5,12 @@ function startExposure(lightLevel = "normal") {
   let users = 0;
   const camera = {
     lightLevel,
-    acquireExposureLock: async () => void users++,
-    releaseExposureLock: async () => void users--,
+    acquireExposureLock: async () => {
+      users++;
+    },
+    releaseExposureLock: async () => {
+      users--;
+    },
     getExposureInfo: async () => {
       if (lightLevel === "broken") throw new Error("no camera");
       return lightLevel === "none" ? undefined : {};

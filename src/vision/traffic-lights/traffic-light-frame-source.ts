@@ -19,6 +19,8 @@ export interface CameraFrames<Frame> {
   createSelector(selection: FrameSelection<Frame>): FrameSelector<Frame>;
   /** How much lit red or green a frame shows, from 0 to 1. */
   colorScore(frame: Frame): number;
+  /** Called once for each frame that the selector has given out. */
+  giveBack(frame: Frame): void;
 }
 
 /** Frames below the threshold show no lamp's colour and are left out. */
@@ -63,11 +65,12 @@ export class TrafficLightFrameSource<Frame> {
     const selected = this.selector.offerFrame(frame, performance.now());
     if (!selected) return;
     this.lastSelection = performance.now();
+    this.dropPending();
     this.pending = { frame: selected.frame, time: selected.extra };
     this.wake?.();
   }
 
-  /** Waits for a chosen frame; nothing once the source is closed. */
+  /** Waits for a chosen frame, which the caller gives back; nothing once the source is closed. */
   async next(): Promise<SelectedFrame<Frame> | undefined> {
     while (!this.isClosed && !this.pending) await new Promise<void>((resolve) => (this.wake = resolve));
     const { pending } = this;
@@ -77,9 +80,14 @@ export class TrafficLightFrameSource<Frame> {
 
   close() {
     this.isClosed = true;
-    this.pending = undefined;
+    this.dropPending();
     this.selector.reset();
     this.wake?.();
+  }
+
+  private dropPending() {
+    if (this.pending) this.frames.giveBack(this.pending.frame);
+    this.pending = undefined;
   }
 
   private contentGateAccepts(frame: Frame) {

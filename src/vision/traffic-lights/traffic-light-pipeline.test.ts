@@ -32,15 +32,26 @@ function startPipeline({ isGateOn = false } = {}) {
   const looks: Look[] = [];
   const events: PipelineEvent[] = [];
   let motionUsers = 0;
+  let borrowed = 0;
   /** Chooses each frame that it accepts. */
   const createSelector = ({ frameFilter }: FrameSelection<Notice>) => ({
-    offerFrame: (frame: Notice, extra: number) => (frameFilter(frame) ? { frame, extra } : undefined),
+    offerFrame: (frame: Notice, extra: number) => {
+      if (!frameFilter(frame)) return undefined;
+      borrowed++;
+      return { frame, extra };
+    },
     reset: () => {},
   });
   const pipeline = new TrafficLightPipeline<Notice>(
     {
       ...user.outputs,
-      frames: { createSelector, colorScore: ({ score }) => score },
+      frames: {
+        createSelector,
+        colorScore: ({ score }) => score,
+        giveBack: () => {
+          borrowed--;
+        },
+      },
       finder: {
         watch: (_, frame, __, early) => {
           const look = { frame, early, ...Promise.withResolvers<WatchedPicture>() };
@@ -50,7 +61,9 @@ function startPipeline({ isGateOn = false } = {}) {
       },
       followMotion: () => {
         motionUsers++;
-        return () => void motionUsers--;
+        return () => {
+          motionUsers--;
+        };
       },
     },
     { strategy: "twoSquare", contentGate: { isOn: isGateOn, threshold: 0.03 } },
@@ -64,7 +77,7 @@ function startPipeline({ isGateOn = false } = {}) {
     looks.at(-1)!.resolve(seen(...lights));
     await vi.advanceTimersByTimeAsync(0);
   };
-  return { user, looks, events, pipeline, offer, answer, motionUsers: () => motionUsers };
+  return { user, looks, events, pipeline, offer, answer, taken: () => ({ motionUsers, borrowed }) };
 }
 
 test("while a picture is looked at only the newest one waits", async () => {
@@ -96,18 +109,23 @@ test("red may be told before the whole picture was seen, green waits", async () 
 });
 
 test("the end is silent at once, and the picture that is still being looked at tells nothing", async () => {
-  const { pipeline, looks, events, offer, answer, user, motionUsers } = startPipeline();
+  const { pipeline, looks, events, offer, answer, user, taken } = startPipeline();
   pipeline.start();
   await offer("a");
   await answer(lamp(1, 40));
   await offer("b");
+  await offer("c");
   pipeline.dispose();
-  expect([user.now, motionUsers(), vi.getTimerCount()]).toEqual([{ word: undefined, sounds: [] }, 0, 0]);
+  expect([user.now, taken(), vi.getTimerCount()]).toEqual([
+    { word: undefined, sounds: [] },
+    { motionUsers: 0, borrowed: 1 },
+    0,
+  ]);
   looks[1]!.early([lamp(0, 40)]);
   await answer(lamp(0, 40));
   pipeline.start();
-  await offer("c");
-  expect([events.length, looks.length, motionUsers(), user.told]).toEqual([1, 2, 0, ["绿灯"]]);
+  await offer("d");
+  expect([events.length, looks.length, taken(), user.told]).toEqual([1, 2, { motionUsers: 0, borrowed: 0 }, ["绿灯"]]);
 });
 
 test.each<[string, (look: Look) => void]>([
@@ -115,7 +133,7 @@ test.each<[string, (look: Look) => void]>([
   ["is too slow", ({ resolve }) => void setTimeout(() => resolve(seen(lamp(1, 40))), 1700)],
   ["never answers", () => {}],
 ])("a finder that %s is told after five seconds, and not taken for an empty street", async (_, react) => {
-  const { pipeline, looks, events, offer, user, motionUsers } = startPipeline();
+  const { pipeline, looks, events, offer, user, taken } = startPipeline();
   pipeline.start();
   for (let time = 0; time < 6000; time += 100) {
     const before = looks.length;
@@ -124,7 +142,7 @@ test.each<[string, (look: Look) => void]>([
     await vi.advanceTimersByTimeAsync(100);
   }
   expect(events.filter(({ type }) => type !== "frame")).toEqual([{ type: "stalled" }]);
-  expect([user.told, motionUsers()]).toEqual([[], 0]);
+  expect([user.told, taken().motionUsers]).toEqual([[], 0]);
 });
 
 test("frames without a lamp's colour are left out, but for one every half second", async () => {

@@ -134,6 +134,8 @@ export class TrafficLightPipeline<Frame> {
         await this.processFrame(selected);
       } catch (error) {
         if (this.isRunning) log(() => `帧处理失败: ${printed(error)}\n${error instanceof Error ? error.stack : ""}`);
+      } finally {
+        this.services.frames.giveBack(selected.frame);
       }
     }
   }
