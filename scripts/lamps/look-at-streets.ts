@@ -23,14 +23,14 @@ async function look(id: string, picture: Picture, time: number) {
   return { ...seen, ms: seen.spent.infer + seen.spent.confirm + seen.spent.smooth };
 }
 
-export async function judgeStreets(plans: readonly StreetPlan[]): Promise<JudgedStreet[]> {
+export async function judgeStreets(plans: readonly StreetPlan[], isFollowed = false): Promise<JudgedStreet[]> {
   await finder.load();
   const judged: JudgedStreet[] = [];
   for (const plan of plans) {
     const { picture, lamps } = drawStreet(plan);
     const id = crypto.randomUUID();
     const { lights, ms } = await look(id, picture, 0);
-    const again = lights.length > 0 ? await look(id, picture, 250) : undefined;
+    const again = isFollowed && lights.length > 0 ? await look(id, picture, 250) : undefined;
     const isOn = (lamp: DrawnLamp) => (light: TrafficLight) => distanceOfCentres(lamp, light) < lamp.housingWidth * 1.2;
     judged.push({
       plan,
@@ -44,6 +44,15 @@ export async function judgeStreets(plans: readonly StreetPlan[]): Promise<Judged
     });
   }
   return judged;
+}
+
+/** Until a new finder is ready, in milliseconds. */
+export async function measureLoading(): Promise<number> {
+  const start = performance.now();
+  const another = new TrafficLightFinder();
+  await another.load();
+  another.unload();
+  return performance.now() - start;
 }
 
 /** The street as a PNG in base64, with a box around each light that was found. */

@@ -1,24 +1,29 @@
-import { clamp, distanceOfCentres, largestSide, overlap, overlapOfSmaller, type Box } from "../boxes.ts";
+import { clamp, distanceOfCentres, largestSide, overlap, overlapOfSmaller } from "../boxes.ts";
 import { checkPicture, type Picture } from "../picture.ts";
-import { green, red, type TrafficLight } from "../traffic-light.ts";
+import { green, red, type LightLabel, type TrafficLight } from "../traffic-light.ts";
 import { isCross } from "./cross-shape.ts";
 import { findCandidates, type LampCandidate } from "./lamp-candidates.ts";
 import { cropAround, cropSide, type View } from "./lamp-crop.ts";
 import { judgeCrop, readWeights, type Weights } from "./lamp-network.ts";
 
+type Marks = { readonly told: number; readonly sure: number };
 /** How sure the network must be for a lamp that is worth telling, and for one that needs no second look. */
-const marks = { told: 1, sure: 3.5 };
+const marks: Readonly<Record<LightLabel, Marks>> = {
+  [red]: { told: 0.75, sure: 3.5 },
+  [green]: { told: 1, sure: 3.5 },
+};
 /** A few pixels look like many things. */
 const tinySide = 13;
-const tinyMarks = { told: 1.75, sure: 4.5 };
+const tinyMarks: Marks = { told: 1.75, sure: 4.5 };
 
 const view = (reach: number, right = 0, down = 0, isMirrored = false): View => ({ reach, right, down, isMirrored });
-const plainView = view(3.2);
-
-/** What each look judges by the mean. They share no crop: the same one again would only agree with itself. */
+/**
+ * What each look judges by the mean. They share no crop: the same one again would only agree with itself. These of the second
+ * look keep as many lamps as five others do, and let the fewest look-alikes pass.
+ */
 const views = {
-  first: [plainView, view(2.8), view(4.2, 0, 0, true)],
-  second: [view(3.2, 0, 0, true), view(3.7), view(3.2, 0.1, 0.1), view(3.2, -0.1, -0.1, true), view(3.2, -0.1, 0.1)],
+  first: [view(3.2), view(2.8), view(4.2, 0, 0, true)],
+  second: [view(3.2, 0, 0, true), view(3.2, -0.1, -0.1, true)],
 };
 /** What is that far from a lamp in the first crop isn't worth the others. */
 const hopeless = -2;
@@ -66,8 +71,8 @@ export class LampEngine {
   }
 }
 
-function probability(logit: number, lamp: Box) {
-  const { told, sure } = largestSide(lamp) < tinySide ? tinyMarks : marks;
+function probability(logit: number, lamp: LampCandidate) {
+  const { told, sure } = largestSide(lamp) < tinySide ? tinyMarks : marks[lamp.label];
   return clamp(0.45 + ((logit - told) / (sure - told)) * 0.27, 0, 0.99);
 }
 
