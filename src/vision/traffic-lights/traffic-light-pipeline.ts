@@ -1,7 +1,6 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { Listeners } from "../../platform/listeners.ts";
-import { areaOf } from "./finder/boxes.ts";
 import type { DetectStrategy } from "./finder/detect-strategy.ts";
 import type { WatchedPicture, WatchOrder } from "./finder/light-watch.ts";
 import { red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
@@ -12,7 +11,7 @@ import {
   type ContentGate,
   type SelectedFrame,
 } from "./traffic-light-frame-source.ts";
-import { longestTrust, TrustController, type SignalOutputs } from "./trust-controller.ts";
+import { fromNearToFar, longestTrust, TrustController, type SignalOutputs } from "./trust-controller.ts";
 
 /** Looks at a frame. `id` tells one time of watching from the next. */
 export interface LiveFinder<Frame> {
@@ -170,7 +169,7 @@ export class TrafficLightPipeline<Frame> {
   /** A tile that is still to come may hold a nearer red lamp: green waits for the whole picture. */
   private reportPartial(lights: readonly TrafficLight[], time: number) {
     if (!this.isRunning || this.trust.signal === red) return;
-    const [nearest] = lights.toSorted((a, b) => areaOf(b) - areaOf(a));
+    const [nearest] = fromNearToFar(lights);
     if (nearest?.label === red) this.trust.onLights([nearest], time);
   }
 

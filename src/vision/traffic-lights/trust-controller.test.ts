@@ -70,6 +70,16 @@ test("a picture older than that changes nothing", () => {
   expect(trust.signal).toBeUndefined();
 });
 
+test("a far lamp that comes and goes is told once, and of two as large the red one counts", () => {
+  const { user, trust, show } = startController();
+  for (let picture = 0; picture < 6; picture++) show(lamp(1, 40), ...(picture % 2 === 1 ? [lamp(0, 12)] : []));
+  expect(user.told).toEqual(["绿灯", "绿灯近 红灯远"]);
+  show(lamp(1, 40), lamp(0, 37));
+  show(lamp(1, 37), lamp(0, 40));
+  expect(user.told.slice(2)).toEqual(["红灯近 绿灯远"]);
+  expect(trust.signal).toBe(0);
+});
+
 test("the end silences everything at once, without an expiry", () => {
   const { user, onExpired, trust, show } = startController();
   show(lamp(1, 40));

@@ -25,6 +25,12 @@ const signals = {
   [green]: { name: "绿灯", sound: "greenLight", pulse: 300 },
 } as const;
 
+/** By size. A red lamp about as large as the largest green one counts as the nearer: their order changes with each picture. */
+export function fromNearToFar(lights: readonly TrafficLight[]) {
+  const rank = (light: TrafficLight) => areaOf(light) * (light.label === red ? 1.25 : 1);
+  return lights.toSorted((a, b) => rank(b) - rank(a));
+}
+
 /** Tells the user by word, sound and beat which lamp is lit, for as long as pictures keep showing it. */
 export class TrustController {
   private current: LightLabel | undefined;
@@ -51,13 +57,14 @@ export class TrustController {
   onLights(lights: readonly TrafficLight[], time: number) {
     // A slow phone may hand in a green of three seconds ago.
     if (this.isDisposed || performance.now() - time > longestTrust) return;
-    const [nearest, next] = lights.toSorted((a, b) => areaOf(b) - areaOf(a));
+    const [nearest, next] = fromNearToFar(lights);
     if (!nearest) return this.expireWhenOld();
     const name = signals[nearest.label].name;
     const text = next ? `${name}近 ${signals[next.label].name}远` : name;
     this.lastSupport = time;
     if (nearest.label !== this.current) this.enter(nearest.label);
-    if (text !== this.lastSpoken) this.speakSignal(text);
+    // A far lamp is now seen and now missed: when it goes, or is back, nothing is repeated.
+    if (next ? text !== this.lastSpoken : this.lastSpoken === undefined) this.speakSignal(text);
   }
 
   /** Word, sound and beat are over at once. */

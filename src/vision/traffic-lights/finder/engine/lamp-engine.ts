@@ -9,8 +9,8 @@ import { judgeCrop, readWeights, type Weights } from "./lamp-network.ts";
 type Marks = { readonly told: number; readonly sure: number };
 /** How sure the network must be for a lamp that is worth telling, and for one that needs no second look. */
 const marks: Readonly<Record<LightLabel, Marks>> = {
-  [red]: { told: 0.75, sure: 3.5 },
-  [green]: { told: 1, sure: 3.5 },
+  [red]: { told: 0.4, sure: 3.5 },
+  [green]: { told: 0.7, sure: 3.5 },
 };
 /** A few pixels look like many things. */
 const tinySide = 13;
