@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test } from "vitest";
+import { distanceOfCentres } from "./boxes.ts";
 import type { Picture } from "./picture.ts";
 import { drawStreet, type StreetPlan } from "./test-streets.ts";
 import { startFinderWorker, TrafficLightFinder } from "./traffic-light-finder.ts";
+import type { TrafficLight } from "./traffic-light.ts";
 
 function startFinder(modelUrl?: string) {
   const worker = startFinderWorker();
@@ -14,18 +16,18 @@ function startFinder(modelUrl?: string) {
 const empty = (width: number, height: number): Picture => ({ rgba: new Uint8Array(width * height * 4), width, height });
 
 test.each<[string, StreetPlan]>([
-  ["one green lamp before leaves", { seed: 85, lamps: [1, 2], misleading: [0, 3] }],
+  ["a green man before leaves", { seed: 85, lamps: [1, 2], misleading: [0, 3] }],
+  ["a red and a green lamp, one before leaves", { seed: 148, lamps: [1, 2], misleading: [0, 3] }],
   ["a pharmacy's cross on a dark board", { seed: 324, lamps: [0, 0], misleading: [2, 5] }],
 ])("%s", async (_, plan) => {
   const { finder, watch } = startFinder();
   await finder.load();
   const { picture, lamps } = drawStreet(plan);
   const { lights } = await watch(picture);
-  expect(lights.map(({ label }) => label)).toEqual(lamps.map(({ label }) => label));
-  for (const [place, { x, y, width, height }] of lights.entries()) {
-    const lamp = lamps[place]!;
-    expect(Math.abs(x + width / 2 - lamp.x - lamp.width / 2)).toBeLessThan(lamp.width / 4);
-    expect(Math.abs(y + height / 2 - lamp.y - lamp.height / 2)).toBeLessThan(lamp.height / 4);
+  expect(lights).toHaveLength(lamps.length);
+  for (const lamp of lamps) {
+    const isThere = (light: TrafficLight) => distanceOfCentres(light, lamp) < lamp.width / 4;
+    expect(lights.find(isThere)?.label).toBe(lamp.label);
   }
 });
 
