@@ -1,0 +1,37 @@
+export type Box = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
+
+export const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
+export const areaOf = ({ width, height }: Box) => width * height;
+export const largestSide = ({ width, height }: Box) => Math.max(width, height);
+
+export function shift<T extends Box>(box: T, { x, y }: { readonly x: number; readonly y: number }): T {
+  return { ...box, x: box.x + x, y: box.y + y };
+}
+
+function intersection(a: Box, b: Box) {
+  const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
+  const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
+  return width > 0 && height > 0 ? width * height : 0;
+}
+
+/** How much two boxes share of all that they cover, from 0 to 1. */
+export function overlap(a: Box, b: Box) {
+  const shared = intersection(a, b);
+  return shared === 0 ? 0 : shared / (areaOf(a) + areaOf(b) - shared);
+}
+
+/** How much of the smaller box lies in the other one, from 0 to 1. */
+export function overlapOfSmaller(a: Box, b: Box) {
+  const shared = intersection(a, b);
+  return shared === 0 ? 0 : shared / Math.min(areaOf(a), areaOf(b));
+}
+
+export function distanceOfCentres(a: Box, b: Box) {
+  return Math.hypot(a.x + a.width / 2 - b.x - b.width / 2, a.y + a.height / 2 - b.y - b.height / 2);
+}
+
+/** One lamp keeps about its size from picture to picture. */
+export function haveComparableAreas(a: Box, b: Box) {
+  const [small, large] = [Math.min(areaOf(a), areaOf(b)), Math.max(areaOf(a), areaOf(b))];
+  return small > 0 && large <= 6 * small;
+}

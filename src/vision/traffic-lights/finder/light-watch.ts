@@ -1,0 +1,70 @@
+import type { DetectStrategy } from "./detect-strategy.ts";
+import { colorEvidence } from "./light-color-verifier.ts";
+import { LightTracker } from "./light-tracker.ts";
+import { checkPicture, type Picture } from "./picture.ts";
+import { SmallTargetConfirmer, type SmallTargetReport } from "./small-target-confirmer.ts";
+import { TiledLightDetector, type DetectionPass, type RunDetector } from "./tiled-light-detector.ts";
+import type { TrafficLight } from "./traffic-light.ts";
+
+export type WatchOrder = {
+  /** When the picture was taken, in milliseconds. */
+  readonly time: number;
+  readonly strategy: DetectStrategy;
+};
+
+export type WatchedPicture = {
+  readonly lights: readonly TrafficLight[];
+  readonly rawCount: number;
+  readonly trackCount: number;
+  readonly smallTargets: Pick<SmallTargetReport, "checked" | "kept" | "rejected">;
+  readonly width: number;
+  readonly height: number;
+  readonly mode: DetectionPass["mode"];
+  readonly debugLines: readonly string[];
+  /** How long each stage took, in milliseconds. */
+  readonly spent: { readonly infer: number; readonly confirm: number; readonly smooth: number };
+};
+
+/** Looks at one picture of a crossing after the other, and remembers where the lights were. */
+export class LightWatch {
+  private previousLights: readonly TrafficLight[] = [];
+  private readonly detector: TiledLightDetector;
+  private readonly confirmer: SmallTargetConfirmer;
+  private readonly tracker = new LightTracker();
+
+  constructor(runDetector: RunDetector) {
+    this.detector = new TiledLightDetector(runDetector);
+    this.confirmer = new SmallTargetConfirmer(runDetector);
+  }
+
+  /** What is reported early is sure enough to be told, but hasn't had its second look. */
+  async look(
+    picture: Picture,
+    { time, strategy }: WatchOrder,
+    reportEarly: (lights: readonly TrafficLight[]) => void,
+  ): Promise<WatchedPicture> {
+    checkPicture(picture);
+    const start = performance.now();
+    this.detector.setStrategy(strategy);
+    const pass = await this.detector.detectFrame(picture, time, this.previousLights, (lights) => {
+      const sure = lights.filter((light) => light.prob >= 0.55 && colorEvidence(light, picture).ok);
+      if (sure.length > 0) reportEarly(sure);
+    });
+    const inferred = performance.now();
+    const { lights, ...smallTargets } = await this.confirmer.confirmSmallTargets(pass.lights, picture);
+    const confirmed = performance.now();
+    this.tracker.updateTracks({ picture, time, finalLights: lights, rawLights: pass.lights });
+    this.previousLights = lights;
+    return {
+      lights,
+      rawCount: pass.lights.length,
+      trackCount: this.tracker.tracks.length,
+      smallTargets,
+      width: picture.width,
+      height: picture.height,
+      mode: pass.mode,
+      debugLines: pass.debugLines,
+      spent: { infer: inferred - start, confirm: confirmed - inferred, smooth: performance.now() - confirmed },
+    };
+  }
+}

@@ -1,0 +1,25 @@
+import type { Box } from "./boxes.ts";
+
+/** Upright pixels: red, green, blue and a spare byte each, full range, row after row without gaps. */
+export type Picture = {
+  readonly rgba: Uint8Array | Uint8ClampedArray;
+  readonly width: number;
+  readonly height: number;
+};
+
+export function checkPicture({ rgba, width, height }: Picture) {
+  const isWhole = Number.isInteger(width) && Number.isInteger(height) && width > 0 && height > 0;
+  if (!isWhole || rgba.length < width * height * 4) {
+    throw new RangeError(`${rgba.length} bytes are no picture of ${width} × ${height} pixels`);
+  }
+}
+
+/** A copy of what lies in the box, which must lie in the picture. */
+export function cutPicture({ rgba, width }: Picture, box: Box): Picture {
+  const cut = new Uint8Array(box.width * box.height * 4);
+  for (let row = 0; row < box.height; row++) {
+    const from = ((box.y + row) * width + box.x) * 4;
+    cut.set(rgba.subarray(from, from + box.width * 4), row * box.width * 4);
+  }
+  return { rgba: cut, width: box.width, height: box.height };
+}

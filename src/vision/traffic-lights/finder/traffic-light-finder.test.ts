@@ -1,0 +1,80 @@
+import { expect, onTestFinished, test } from "vitest";
+import { distanceOfCentres } from "./boxes.ts";
+import type { Picture } from "./picture.ts";
+import { drawStreet, type StreetPlan } from "./test-streets.ts";
+import { startFinderWorker, TrafficLightFinder } from "./traffic-light-finder.ts";
+import type { TrafficLight } from "./traffic-light.ts";
+
+function startFinder(modelUrl?: string) {
+  const worker = startFinderWorker();
+  const finder = new TrafficLightFinder(modelUrl, worker);
+  onTestFinished(() => finder.unload());
+  const watch = (picture: Picture) => finder.watch("test", picture, { time: 0, strategy: "twoSquare" }, () => {});
+  return { finder, worker, watch };
+}
+
+const empty = (width: number, height: number): Picture => ({ rgba: new Uint8Array(width * height * 4), width, height });
+
+test.each<[string, StreetPlan]>([
+  ["a green man before leaves", { seed: 85, lamps: [1, 2], misleading: [0, 3] }],
+  ["a red and a green lamp, one before leaves", { seed: 148, lamps: [1, 2], misleading: [0, 3] }],
+  ["a pharmacy's cross on a dark board", { seed: 324, lamps: [0, 0], misleading: [2, 5] }],
+])("%s", async (_, plan) => {
+  const { finder, watch } = startFinder();
+  await finder.load();
+  const { picture, lamps } = drawStreet(plan);
+  const { lights } = await watch(picture);
+  expect(lights).toHaveLength(lamps.length);
+  for (const lamp of lamps) {
+    const isThere = (light: TrafficLight) => distanceOfCentres(light, lamp) < lamp.width / 4;
+    expect(lights.find(isThere)?.label).toBe(lamp.label);
+  }
+});
+
+test("pictures of any size are answered, and a broken one is refused", async () => {
+  const { finder, watch } = startFinder();
+  await Promise.all([finder.load(), finder.load()]);
+  for (const [width, height] of [
+    [20, 20],
+    [1, 1],
+    [4000, 3000],
+  ] as const) {
+    expect(await watch(empty(width, height))).toMatchObject({ lights: [], width, height });
+  }
+  await expect(watch({ ...empty(20, 20), height: 21 })).rejects.toThrow("1600 bytes are no picture of 20 × 21 pixels");
+  expect((await watch(empty(20, 20))).lights).toEqual([]);
+});
+
+test("without a model there is an error and never an empty street", async () => {
+  const { finder, worker, watch } = startFinder();
+  await expect(watch(empty(20, 20))).rejects.toThrow("isn't loaded");
+  const loading = finder.load();
+  finder.unload();
+  await expect(loading).rejects.toThrow("was unloaded");
+  await finder.load();
+  const looking = watch(empty(1080, 1920));
+  finder.unload();
+  await expect(looking).rejects.toThrow("was unloaded");
+  expect([finder.isLoaded, worker.isRunning]).toEqual([false, false]);
+  await expect(watch(empty(20, 20))).rejects.toThrow("isn't loaded");
+  await finder.load();
+  expect((await watch(empty(20, 20))).lights).toEqual([]);
+});
+
+test("a worker that ends while it looks is replaced for the next picture", async () => {
+  const { finder, worker, watch } = startFinder();
+  await finder.load();
+  const looking = watch(empty(1080, 1920));
+  worker.end("broken");
+  await expect(looking).rejects.toThrow("broken");
+  expect((await watch(empty(20, 20))).lights).toEqual([]);
+});
+
+test.each([
+  ["cut off", () => URL.createObjectURL(new Blob([new Uint8Array(40_000)])), "have 40000 bytes, not 78804"],
+  ["missing", () => "blob:none", "Failed to fetch"],
+])("a model that is %s fails to load", async (_, url, message) => {
+  const { finder, worker } = startFinder(url());
+  await expect(finder.load()).rejects.toThrow(message);
+  expect([finder.isLoaded, worker.isRunning]).toEqual([false, false]);
+});

@@ -1,0 +1,96 @@
+import { FunctionWorker } from "../../../platform/workers/function-worker.ts";
+import type { WatchedPicture, WatchOrder } from "./light-watch.ts";
+import type { Picture } from "./picture.ts";
+import type { TrafficLightFinderFunctions } from "./traffic-light-finder.worker.ts";
+import type { TrafficLight } from "./traffic-light.ts";
+
+const shippedModel = new URL("./engine/lamps.bin", import.meta.url).href;
+
+/** The thread comes with the first call. */
+export function startFinderWorker() {
+  return new FunctionWorker<TrafficLightFinderFunctions>(
+    "The traffic light finder",
+    () => new Worker(new URL("./traffic-light-finder.worker.ts", import.meta.url), { type: "module" }),
+    { limit: 5000 },
+  );
+}
+
+/** Looks for lit traffic lamps in a worker of its own. */
+export class TrafficLightFinder {
+  /** Kept, so that a worker that breaks down on the street is replaced without a network. */
+  private model: Uint8Array<ArrayBuffer> | undefined;
+  private loading: Promise<void> | undefined;
+  private wish = new AbortController();
+
+  constructor(
+    private readonly modelUrl = shippedModel,
+    private readonly worker = startFinderWorker(),
+  ) {}
+
+  get isLoaded() {
+    return this.model !== undefined;
+  }
+
+  /** Fails when there is no whole model. Everybody who waits shares one loading, and the next call tries again. */
+  load(): Promise<void> {
+    if (this.model) return Promise.resolve();
+    return (this.loading ??= this.fetchModel(this.wish.signal));
+  }
+
+  /** Gives everything back. Who still waits hears that there is no finder any more. */
+  unload() {
+    const reason = "The traffic light finder was unloaded";
+    this.wish.abort(new Error(reason));
+    this.wish = new AbortController();
+    this.model = this.loading = undefined;
+    this.worker.end(reason);
+  }
+
+  /**
+   * The lights of a live picture, which changes hands. Lights that are found early may come before the whole picture was
+   * seen. `id` tells one time of watching from the next.
+   */
+  async watch(
+    id: string,
+    picture: Picture,
+    order: WatchOrder,
+    onEarly: (lights: readonly TrafficLight[]) => void,
+  ): Promise<WatchedPicture> {
+    this.prepareWorker();
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = ({ data }: MessageEvent<readonly TrafficLight[]>) => onEarly(data);
+    try {
+      return await this.worker.with({ transfer: [port2, picture.rgba.buffer] }).watch(id, picture, order, port2);
+    } finally {
+      port1.close();
+    }
+  }
+
+  /** The lights of a photo, as one look finds them. */
+  async detect(picture: Picture): Promise<readonly TrafficLight[]> {
+    this.prepareWorker();
+    return this.worker.call.detect(picture);
+  }
+
+  private async fetchModel(signal: AbortSignal) {
+    try {
+      const answer = await fetch(this.modelUrl, { signal });
+      if (!answer.ok) throw new Error(`The traffic light finder's model can't be loaded: ${answer.status}`);
+      const model = new Uint8Array(await answer.arrayBuffer());
+      signal.throwIfAborted();
+      await this.worker.call.load(model);
+      signal.throwIfAborted();
+      this.model = model;
+    } catch (error) {
+      if (!signal.aborted) this.unload();
+      throw error;
+    }
+  }
+
+  /** A new worker gets the model first. It works in the order of the calls, so nobody needs to wait for that. */
+  private prepareWorker() {
+    if (!this.model) throw new Error("The traffic light finder isn't loaded");
+    // Should that fail, the look fails, too, and says why.
+    if (!this.worker.isRunning) this.worker.call.load(this.model).catch(() => {});
+  }
+}

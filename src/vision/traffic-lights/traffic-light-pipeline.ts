@@ -1,0 +1,211 @@
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import { Listeners } from "../../platform/listeners.ts";
+import type { DetectStrategy } from "./finder/detect-strategy.ts";
+import type { WatchedPicture, WatchOrder } from "./finder/light-watch.ts";
+import { red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
+import { RateAverage } from "./rate-average.ts";
+import {
+  TrafficLightFrameSource,
+  type CameraFrames,
+  type ContentGate,
+  type SelectedFrame,
+} from "./traffic-light-frame-source.ts";
+import { fromNearToFar, longestTrust, TrustController, type SignalOutputs } from "./trust-controller.ts";
+
+/** Looks at a frame. `id` tells one time of watching from the next. */
+export interface LiveFinder<Frame> {
+  watch(
+    id: string,
+    frame: Frame,
+    order: WatchOrder,
+    onEarly: (lights: readonly TrafficLight[]) => void,
+  ): Promise<WatchedPicture>;
+}
+
+export type PipelineServices<Frame> = SignalOutputs & {
+  readonly finder: LiveFinder<Frame>;
+  readonly frames: CameraFrames<Frame>;
+  /** Begins to follow the phone's motion, for the choice of frames, and returns the way to end that. */
+  readonly followMotion: () => () => void;
+};
+
+export type TrafficLightPipelineConfig = {
+  readonly strategy: DetectStrategy;
+  readonly contentGate: ContentGate;
+};
+
+export type PipelineFrameResult = {
+  readonly type: "frame";
+  /** In pixels of the picture. */
+  readonly lights: readonly TrafficLight[];
+  readonly processingMs: number;
+  readonly width: number;
+  readonly height: number;
+  /** A second. */
+  readonly cameraFps: number;
+  readonly processingFps: number;
+  readonly mode: WatchedPicture["mode"];
+  /** What the user is being told. */
+  readonly signal: LightLabel | undefined;
+  readonly debugLines: readonly string[];
+};
+
+export type PipelineEvent =
+  | PipelineFrameResult
+  /** The lamp is out of sight, and word, sound and beat are over. */
+  | { readonly type: "trustExpired" }
+  /** For a while no picture was judged in time. The pipeline has stopped: its silence would be taken for "no lamp". */
+  | { readonly type: "stalled" };
+
+const longestStall = 5000;
+
+/** Turns the camera's frames into what the user hears and feels. Each one runs once. */
+export class TrafficLightPipeline<Frame> {
+  readonly results = new Listeners<PipelineEvent>();
+  private readonly id = crypto.randomUUID();
+  private readonly source: TrafficLightFrameSource<Frame>;
+  private readonly trust: TrustController;
+  private readonly cameraFps = new RateAverage();
+  private readonly processingFps = new RateAverage();
+  private strategy: DetectStrategy;
+  private state: "new" | "running" | "over" = "new";
+  private stall: ReturnType<typeof setTimeout> | undefined;
+  private endMotion: (() => void) | undefined;
+
+  constructor(
+    private readonly services: PipelineServices<Frame>,
+    config: TrafficLightPipelineConfig,
+  ) {
+    this.strategy = config.strategy;
+    this.source = new TrafficLightFrameSource(services.frames, config.contentGate);
+    this.trust = new TrustController(services, () => this.results.tell({ type: "trustExpired" }));
+  }
+
+  start() {
+    if (this.state !== "new") return;
+    this.state = "running";
+    try {
+      this.endMotion = this.services.followMotion();
+    } catch (error) {
+      log(() => `启动 MotionManager 失败（IMU 门控将失效）: ${printed(error)}`);
+    }
+    this.expectPicture();
+    this.run().catch(reportError);
+  }
+
+  /** Everything that is heard or felt is over when this returns. A picture that is still being looked at tells nothing. */
+  dispose() {
+    const wasRunning = this.state === "running";
+    this.state = "over";
+    if (!wasRunning) return;
+    this.trust.dispose();
+    this.source.close();
+    clearTimeout(this.stall);
+    try {
+      this.endMotion?.();
+    } catch (error) {
+      log(() => `停止 MotionManager 失败: ${printed(error)}`);
+    }
+  }
+
+  onCameraFrame(frame: Frame) {
+    if (!this.isRunning) return;
+    this.cameraFps.count();
+    this.source.offer(frame);
+  }
+
+  setDetectStrategy(strategy: DetectStrategy) {
+    this.strategy = strategy;
+  }
+
+  setContentGate(gate: ContentGate) {
+    this.source.contentGate = gate;
+  }
+
+  private get isRunning() {
+    return this.state === "running";
+  }
+
+  private async run() {
+    for (let selected; (selected = await this.source.next());) {
+      try {
+        await this.processFrame(selected);
+      } catch (error) {
+        if (this.isRunning) log(() => `帧处理失败: ${printed(error)}\n${error instanceof Error ? error.stack : ""}`);
+      } finally {
+        this.services.frames.giveBack(selected.frame);
+      }
+    }
+  }
+
+  private async processFrame({ frame, time }: SelectedFrame<Frame>) {
+    const start = performance.now();
+    const order = { time, strategy: this.strategy };
+    const seen = await this.services.finder.watch(this.id, frame, order, (lights) => this.reportPartial(lights, time));
+    if (!this.isRunning) return;
+    const looked = performance.now();
+    this.processingFps.count();
+    if (looked - time <= longestTrust) this.expectPicture();
+    this.trust.onLights(seen.lights, time);
+    const now = performance.now();
+    const { infer, confirm, smooth } = seen.spent;
+    const processing = infer + confirm + smooth;
+    const spent = { total: now - start, prepare: looked - start - processing, trust: now - looked, ...seen.spent };
+    this.results.tell({
+      type: "frame",
+      lights: seen.lights,
+      processingMs: Math.floor(processing),
+      width: seen.width,
+      height: seen.height,
+      cameraFps: this.cameraFps.perSecond,
+      processingFps: this.processingFps.perSecond,
+      mode: seen.mode,
+      signal: this.trust.signal,
+      debugLines: debugLines(seen, spent),
+    });
+  }
+
+  /** A tile that is still to come may hold a nearer red lamp: green waits for the whole picture. */
+  private reportPartial(lights: readonly TrafficLight[], time: number) {
+    if (!this.isRunning || this.trust.signal === red) return;
+    const [nearest] = fromNearToFar(lights);
+    if (nearest?.label === red) this.trust.onLights([nearest], time);
+  }
+
+  private expectPicture() {
+    clearTimeout(this.stall);
+    this.stall = setTimeout(() => {
+      this.dispose();
+      this.results.tell({ type: "stalled" });
+    }, longestStall);
+  }
+}
+
+const log = (line: () => string) => print(() => `TrafficLightPipeline: ${line()}`);
+
+type Spent = WatchedPicture["spent"] & { readonly total: number; readonly prepare: number; readonly trust: number };
+
+function debugLines(seen: WatchedPicture, spent: Spent): string[] {
+  const { checked, kept, rejected } = seen.smallTargets;
+  const final = seen.lights.length;
+  const stages = [
+    ["total", spent.total],
+    ["prepare", spent.prepare],
+    ["resolveInput", 0],
+    ["infer", spent.infer],
+    ["filter", 0],
+    ["confirm", spent.confirm],
+    ["resolve", 0],
+    ["smooth", spent.smooth],
+    ["trust", spent.trust],
+  ] as const;
+  return [
+    `time: ${stages.map(([stage, ms]) => `${stage}=${Math.max(Math.floor(ms), 0)}ms`).join(" ")}`,
+    `count: raw=${seen.rawCount} candidate=${seen.rawCount} confirm=${final} final=${final} smooth=${final} tracks=${seen.trackCount}`,
+    "mode: direct raw output + small target confirm",
+    ...(checked > 0 ? [`small-roi check=${checked} keep=${kept} reject=${rejected}`] : []),
+    `frame: ${seen.width}x${seen.height} rgba rot=0 mode=${seen.mode}`,
+    ...seen.debugLines,
+  ];
+}

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { lamp, startOutputs } from "./test-outputs.ts";
+import { TrustController } from "./trust-controller.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function startController() {
+  const user = startOutputs();
+  const onExpired = vi.fn<() => void>();
+  const trust = new TrustController(user.outputs, onExpired);
+  const show = (...lights: readonly ReturnType<typeof lamp>[]) => trust.onLights(lights, performance.now());
+  return { user, onExpired, trust, show };
+}
+
+test("a lamp is told by word, sound and beat; a second one by word, once; its change by all three", () => {
+  const { user, trust, show } = startController();
+  show(lamp(1, 40));
+  expect(user.now).toEqual({ word: "绿灯", sounds: ["greenLight"] });
+  expect(user.takeBeats()).toBe(1);
+  vi.advanceTimersByTime(900);
+  expect(user.takeBeats()).toBe(3);
+
+  show(lamp(0, 20), lamp(1, 40));
+  show(lamp(0, 20), lamp(1, 40));
+  expect(trust.signal).toBe(1);
+  expect(user.now.sounds).toEqual(["greenLight"]);
+
+  show(lamp(0, 40));
+  expect(user.now).toEqual({ word: "红灯", sounds: ["redLight"] });
+  expect(user.takeBeats()).toBe(1);
+  vi.advanceTimersByTime(1600);
+  expect(user.takeBeats()).toBe(2);
+  expect(user.told).toEqual(["绿灯", "绿灯近 红灯远", "红灯"]);
+});
+
+test("1.6 seconds after the last picture that showed it, a lamp is over, and told anew when it comes back", () => {
+  const { user, onExpired, trust, show } = startController();
+  show(lamp(1, 40));
+  for (const wait of [500, 500, 600]) {
+    vi.advanceTimersByTime(wait);
+    show();
+    expect(trust.signal).toBe(1);
+  }
+  vi.advanceTimersByTime(1);
+  show();
+  expect(user.now).toEqual({ word: undefined, sounds: [] });
+  user.takeBeats();
+  vi.advanceTimersByTime(5000);
+  expect(user.takeBeats()).toBe(0);
+  expect(onExpired).toHaveBeenCalledOnce();
+
+  show(lamp(1, 40));
+  expect(user.told).toEqual(["绿灯", "绿灯"]);
+  // No picture comes any more at all.
+  vi.advanceTimersByTime(1850);
+  expect(user.now).toEqual({ word: undefined, sounds: [] });
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test("a picture older than that changes nothing", () => {
+  const { user, trust } = startController();
+  vi.advanceTimersByTime(3000);
+  trust.onLights([lamp(1, 40)], performance.now() - 1601);
+  expect(user.now).toEqual({ word: undefined, sounds: [] });
+  trust.onLights([lamp(0, 40)], performance.now() - 1500);
+  trust.onLights([lamp(1, 40)], performance.now() - 1601);
+  expect(trust.signal).toBe(0);
+  vi.advanceTimersByTime(250);
+  expect(trust.signal).toBeUndefined();
+});
+
+test("a far lamp that comes and goes is told once, and of two as large the red one counts", () => {
+  const { user, trust, show } = startController();
+  for (let picture = 0; picture < 6; picture++) show(lamp(1, 40), ...(picture % 2 === 1 ? [lamp(0, 12)] : []));
+  expect(user.told).toEqual(["绿灯", "绿灯近 红灯远"]);
+  show(lamp(1, 40), lamp(0, 37));
+  show(lamp(1, 37), lamp(0, 40));
+  expect(user.told.slice(2)).toEqual(["红灯近 绿灯远"]);
+  expect(trust.signal).toBe(0);
+});
+
+test("the end silences everything at once, without an expiry", () => {
+  const { user, onExpired, trust, show } = startController();
+  show(lamp(1, 40));
+  trust.dispose();
+  expect(user.now).toEqual({ word: undefined, sounds: [] });
+  show(lamp(0, 40));
+  expect(vi.getTimerCount()).toBe(0);
+  expect([user.told, onExpired.mock.calls]).toEqual([["绿灯"], []]);
+});
+
+test("the end of an older word leaves the newer one to be silenced", () => {
+  const { user, trust, show } = startController();
+  show(lamp(1, 40));
+  user.finishWord();
+  show(lamp(0, 40));
+  trust.dispose();
+  expect(user.now.word).toBeUndefined();
+});
