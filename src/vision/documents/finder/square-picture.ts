@@ -27,13 +27,18 @@ export async function squarePhoto(photo: Blob): Promise<SquarePicture | undefine
   // One that says how it was held is turned upright here.
   const bitmap = await createImageBitmap(photo).catch(() => undefined);
   if (!bitmap) return undefined;
-  const { width, height } = bitmap;
-  const { scale, left, top } = placeInSquare(bitmap);
+  const picture = squareOf(bitmap);
+  bitmap.close();
+  return picture;
+}
+
+export function squareOf(picture: ImageBitmap | OffscreenCanvas): SquarePicture {
+  const { width, height } = picture;
+  const { scale, left, top } = placeInSquare(picture);
   const canvas = new OffscreenCanvas(pictureSide, pictureSide);
   const context = canvas.getContext("2d", { alpha: false, willReadFrequently: true })!;
   context.imageSmoothingQuality = "high";
-  context.drawImage(bitmap, Math.floor(left), Math.floor(top), Math.round(width * scale), Math.round(height * scale));
-  bitmap.close();
+  context.drawImage(picture, Math.floor(left), Math.floor(top), Math.round(width * scale), Math.round(height * scale));
   return { rgb: withoutAlpha(context.getImageData(0, 0, pictureSide, pictureSide).data), width, height };
 }
 
