@@ -7,6 +7,7 @@ import type { DocumentDetector } from "./document-detector.ts";
 import { quadOf, type DocumentQuad } from "./document-quad.ts";
 import { FinderPace } from "./finder-pace.ts";
 import type { DocumentFinderFunctions } from "./finder/document-finder.worker.ts";
+import { steadyCorners } from "./steady-corners.ts";
 
 /** Whoever has the camera. */
 export interface LivePictures {
@@ -83,6 +84,10 @@ export class AndroidDocumentDetector implements DocumentDetector {
   detectCameraFrame() {
     if (!this.isReady) print("⚠️ 模型未初始化，跳过文档检测");
     else if (!this.enabled) print("⏹️ AndroidDocumentDetector 已禁用，跳过推理");
+    return this.freshResults;
+  }
+
+  private get freshResults() {
     return this.latest && performance.now() - this.latest.time < freshness ? this.latest.results : [];
   }
 
@@ -123,7 +128,9 @@ export class AndroidDocumentDetector implements DocumentDetector {
   private async look(signal: AbortSignal) {
     const seen = await this.worker.with({ signal }).look();
     if (!seen) return;
-    this.latest = { results: documentsInPicture(seen.documents, seen), time: performance.now() };
+    const before = this.freshResults[0];
+    const results = documentsInPicture(seen.documents, seen).map((now) => steadyCorners(before, now));
+    this.latest = { results, time: performance.now() };
     this.pace.looked(seen.milliseconds);
   }
 

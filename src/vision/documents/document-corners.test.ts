@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { documentsInPicture } from "./document-corners.ts";
 import { seeSheet } from "./obeying-hand.ts";
+import { steadyCorners } from "./steady-corners.ts";
 
 const upright = { width: 1080, height: 1920 };
 
@@ -57,4 +58,15 @@ test.each([
   const found = { probability: 1, x: 200, y: 200, width: 200, height: 300, ...maskOf(rows) };
   const [document] = documentsInPicture([found], upright);
   expect(new Set(document!.corners.map(({ x, y }) => `${x} ${y}`)).size).toBe(4);
+});
+
+test("corners that jump by a cell of the mask hardly move, and a sheet that moves is followed at once", () => {
+  const sheetAt = (x: number) =>
+    documentsInPicture([{ probability: 1, x, y: 100, width: 200, height: 300, ...maskOf(["."]) }], upright)[0]!;
+  const left = ({ corners: [{ x }] }: ReturnType<typeof sheetAt>) => x;
+  const [still, jumped, moved] = [sheetAt(200), sheetAt(204), sheetAt(240)];
+  const steady = steadyCorners(still, jumped);
+  expect(left(jumped) - left(still)).toBeGreaterThan(0.01);
+  expect(left(steady) - left(still)).toBeLessThan(0.005);
+  expect(steadyCorners(steady, moved)).toEqual(moved);
 });
