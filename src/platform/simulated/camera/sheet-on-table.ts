@@ -3,6 +3,10 @@ import { box, line, write, type Pencil } from "./film-scenery.ts";
 import { pictureToTable, type PhoneOverTable } from "./phone-over-table.ts";
 
 export type TableSheet = "letter" | "card";
+export type TableView = PhoneOverTable & { readonly sheet: TableSheet };
+
+/** Too far to the left, too high, and askew. */
+export const firstTableView: TableView = { sheet: "letter", x: -4, y: 3, height: 48, turn: 18, leftUp: 9, topUp: 0 };
 
 type Sheet = {
   /** In centimetres, as is the radius of its corners. */
@@ -26,7 +30,19 @@ const table = { width: 160, height: 200, detail: 8 };
 export function drawSheetOnTable(g: Pencil, name: TableSheet, phone: PhoneOverTable) {
   const { width, height } = g.canvas;
   const sheet = tableSheets[name];
-  const toTable = pictureToTable(phone, g.canvas);
+  // The pencil may be zoomed in; pixels that are put into a picture know nothing of it.
+  const { a: zoom, e: left, f: top } = g.getTransform();
+  const toTable = multiply(pictureToTable(phone, g.canvas), [
+    1 / zoom,
+    0,
+    -left / zoom,
+    0,
+    1 / zoom,
+    -top / zoom,
+    0,
+    0,
+    1,
+  ]);
   const toPicture = invert(toTable);
   const outline = new Path2D();
   for (const point of outlineOf(sheet)) outline.lineTo(...move(toPicture, point));
