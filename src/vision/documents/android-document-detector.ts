@@ -17,8 +17,10 @@ export interface LivePictures {
 
 const openFinder = () => new Worker(new URL("./finder/document-finder.worker.ts", import.meta.url), { type: "module" });
 
-/** What was found longer ago is no longer there. */
-const freshness = 1000;
+/** What was found longer ago is no longer there. A slow phone may need a second for a look. */
+const freshness = 3000;
+/** At the first use the model and its runtime come over the network. */
+const loadLimit = 180_000;
 const pauseAfterFailure = 1000;
 
 /** Finds sheets in photos, and while it is enabled in the live picture, at a pace of its own. */
@@ -52,7 +54,7 @@ export class AndroidDocumentDetector implements DocumentDetector {
     print("🤖 初始化Android文档分割模型...");
     print("📥 加载分割模型...");
     try {
-      if (!(await this.worker.call.load())) {
+      if (!(await this.worker.with({ limit: loadLimit }).load())) {
         throw new Error("加载模型失败");
       }
       print("✅ 全局模型加载完成");
@@ -127,7 +129,10 @@ export class AndroidDocumentDetector implements DocumentDetector {
 
   private async look(signal: AbortSignal) {
     const seen = await this.worker.with({ signal }).look();
-    if (!seen) return;
+    if (!seen) {
+      this.latest = undefined; // the camera is silent
+      return;
+    }
     const before = this.freshResults[0];
     const results = documentsInPicture(seen.documents, seen).map((now) => steadyCorners(before, now));
     this.latest = { results, time: performance.now() };
