@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { MethodChannels } from "../../platform/channels.ts";
 import { PrivateFiles } from "../../platform/browser/stores/private-files.ts";
 import { drawSheetOnTable } from "../../platform/simulated/camera/sheet-on-table.ts";
+import { watchOtherEnd } from "../../platform/workers/watch-other-end.ts";
 import { AndroidDocumentDetector } from "./android-document-detector.ts";
 import { DocumentDetectionService, usualDetection } from "./document-detection-service.ts";
 import { squareOf } from "./finder/square-picture.ts";
@@ -17,8 +18,9 @@ class PulledCamera {
 
   connect() {
     const { port1, port2 } = new MessageChannel();
-    port1.onmessage = async ({ data }: MessageEvent<{ pull: number } | "closed">) => {
-      if (data === "closed") return void (this.isClosed = true);
+    watchOtherEnd(port1, () => (this.isClosed = true));
+    port1.onmessage = async ({ data }: MessageEvent<{ pull?: number }>) => {
+      if (data.pull === undefined) return;
       await this.silence;
       this.pulls++;
       const { rgb: pixels, ...frame } = squareOf(g.canvas);

@@ -1,6 +1,9 @@
+import { useEffect, useState } from "react";
 import type { PhoneOverTable } from "../camera/phone-over-table.ts";
 import type { TableSheet } from "../camera/sheet-on-table.ts";
+import type { DocumentTools } from "../desk-tools.ts";
 import type { SimulatedPhone } from "../simulated-phone.ts";
+import styles from "./desk.module.css";
 import { useWatched } from "./use-watched.ts";
 
 const sheets: Readonly<Record<TableSheet, string>> = { letter: "一封信", card: "一张卡片" };
@@ -49,6 +52,29 @@ export function TableControls({ phone }: { phone: SimulatedPhone }) {
           />
         </label>
       ))}
+      <SheetHint key={view.sheet} phone={phone} isCard={view.sheet === "card"} />
     </>
+  );
+}
+
+/** What the app sees of the sheet, and what it would tell the user now. */
+function SheetHint({ phone, isCard }: { phone: SimulatedPhone; isCard: boolean }) {
+  const [{ corners, hint }, setSeen] = useState<ReturnType<DocumentTools["state"]>>({ corners: [], hint: "" });
+  useEffect(() => {
+    const documents = phone.tools?.openDocuments(isCard);
+    if (!documents) return undefined;
+    const timer = setInterval(() => setSeen(documents.state()), 250);
+    return () => {
+      clearInterval(timer);
+      documents.close();
+    };
+  }, [phone, isCard]);
+  return (
+    <div className={styles.sheetHint}>
+      <svg viewBox="0 0 90 160" width="90" height="160" aria-hidden="true">
+        <polygon points={corners.map(({ x, y }) => `${x * 90},${y * 160}`).join(" ")} />
+      </svg>
+      <output aria-label="拍摄提示">{hint}</output>
+    </div>
   );
 }
