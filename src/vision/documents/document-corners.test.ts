@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { documentsInPicture } from "./document-corners.ts";
-import { seeSheet } from "./obeying-hand.ts";
+import { maskSheet, seeSheet } from "./obeying-hand.ts";
 import { steadyCorners } from "./steady-corners.ts";
 
 const upright = { width: 1080, height: 1920 };
@@ -42,9 +42,9 @@ test("the most confident sheet, back in the upright picture and within it", () =
 
 test.each([0, 25, -38])("a mask shows the corners of a receipt that is turned by %d°", (turn) => {
   const phone = { x: 0, y: 0, height: 24, turn, leftUp: 5, topUp: -5 };
-  const { corners, ...found } = seeSheet({ width: 8, height: 17 }, phone, upright)!;
-  const [known] = documentsInPicture([{ ...found, corners: corners! }], upright);
-  const [seen] = documentsInPicture([found], upright);
+  const whole = seeSheet({ width: 8, height: 17 }, phone, upright)!;
+  const [known] = documentsInPicture([whole], upright);
+  const [seen] = documentsInPicture([maskSheet(whole.corners!, whole)], upright);
   for (const [at, { x, y }] of known!.corners.entries()) {
     expect(Math.hypot(x - seen!.corners[at]!.x, y - seen!.corners[at]!.y)).toBeLessThan(0.015);
   }

@@ -75,6 +75,15 @@ export function seeSheet(sheet: PictureSize, phone: PhoneOverTable, picture: Pic
   const width = Math.min(seen.right, Math.max(...xs)) - x;
   const height = Math.min(seen.bottom, Math.max(...ys)) - y;
   if (width < 30 || height < 30) return undefined;
+  return corners.every(isInside)
+    ? { probability: 1, x, y, width, height, corners, mask: new Uint8Array(), maskWidth: 0, maskHeight: 0 }
+    : maskSheet(corners, { x, y, width, height });
+}
+
+type Box = Pick<FoundDocument, "x" | "y" | "width" | "height">;
+
+/** As the finder answers where the picture's edge cuts a sheet: a mask over what is seen, and no corners. */
+export function maskSheet(corners: readonly Point[], { x, y, width, height }: Box): FoundDocument {
   const step = (width + height) / 198;
   const [maskWidth, maskHeight] = [Math.floor(width / step) + 1, Math.floor(height / step) + 1];
   const isSheet = (cellX: number, cellY: number) =>
@@ -85,15 +94,5 @@ export function seeSheet(sheet: PictureSize, phone: PhoneOverTable, picture: Pic
   const mask = Uint8Array.from({ length: maskWidth * maskHeight }, (_, i) =>
     isSheet(x + (i % maskWidth) * step, y + Math.floor(i / maskWidth) * step) ? 1 : 0,
   );
-  const found = {
-    probability: 1,
-    x,
-    y,
-    width: maskWidth * step,
-    height: maskHeight * step,
-    mask,
-    maskWidth,
-    maskHeight,
-  };
-  return corners.every(isInside) ? { ...found, corners } : found;
+  return { probability: 1, x, y, width: maskWidth * step, height: maskHeight * step, mask, maskWidth, maskHeight };
 }

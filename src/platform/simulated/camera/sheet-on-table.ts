@@ -1,4 +1,12 @@
-import { invert, move, multiply, redraw, type Matrix, type Point } from "../../browser/documents/perspective.ts";
+import {
+  invert,
+  move,
+  multiply,
+  redraw,
+  type Matrix,
+  type Point,
+  type RgbaPicture,
+} from "../../browser/documents/perspective.ts";
 import { box, line, write, type Pencil } from "./film-scenery.ts";
 import { pictureToTable, type PhoneOverTable } from "./phone-over-table.ts";
 
@@ -32,37 +40,50 @@ export function drawSheetOnTable(g: Pencil, name: TableSheet, phone: PhoneOverTa
   const sheet = tableSheets[name];
   // The pencil may be zoomed in; pixels that are put into a picture know nothing of it.
   const { a: zoom, e: left, f: top } = g.getTransform();
-  const toTable = multiply(pictureToTable(phone, g.canvas), [
-    1 / zoom,
-    0,
-    -left / zoom,
-    0,
-    1 / zoom,
-    -top / zoom,
-    0,
-    0,
-    1,
-  ]);
+  const toTable = multiply(pictureToTable(phone, g.canvas), scaled(1 / zoom, -left / zoom, -top / zoom));
   const toPicture = invert(toTable);
+  const corners = outlineOf(sheet).map((point) => move(toPicture, point));
   const outline = new Path2D();
-  for (const point of outlineOf(sheet)) outline.lineTo(...move(toPicture, point));
+  for (const corner of corners) outline.lineTo(...corner);
   outline.closePath();
 
   g.save();
   g.resetTransform();
-  const ground = redraw(surfaces.of("table", table, drawTable), width, height, multiply(onSurface(table), toTable));
-  g.putImageData(new ImageData(ground.rgba, width, height), 0, 0);
+  // Wood needs no fine lines, and the film goes on while it is drawn.
+  const coarse = 3;
+  const ground = { x: 0, y: 0, width: Math.ceil(width / coarse), height: Math.ceil(height / coarse) };
+  const wood = seen(surfaces.of("table", table, drawTable), ground, coarse, multiply(onSurface(table), toTable));
+  g.drawImage(wood, 0, 0, ground.width * coarse, ground.height * coarse);
   g.shadowColor = "rgb(0 0 0 / 60%)";
   g.shadowBlur = 0.4 * pixelsPerCentimetre(toPicture);
   g.shadowOffsetX = g.shadowOffsetY = 0.15 * pixelsPerCentimetre(toPicture);
   g.fill(outline);
   g.shadowColor = "transparent";
-  const paper = redraw(surfaces.of(name, sheet, sheet.draw), width, height, multiply(onSurface(sheet), toTable));
-  const layer = new OffscreenCanvas(width, height);
-  layer.getContext("2d")!.putImageData(new ImageData(paper.rgba, width, height), 0, 0);
-  g.clip(outline);
-  g.drawImage(layer, 0, 0);
+  const part = boxAround(corners, width, height);
+  if (part.width > 0 && part.height > 0) {
+    const paper = seen(surfaces.of(name, sheet, sheet.draw), part, 1, multiply(onSurface(sheet), toTable));
+    g.clip(outline);
+    g.drawImage(paper, part.x, part.y);
+  }
   g.restore();
+}
+
+type Box = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
+
+/** A part of the picture, in pixels that are `step` wide. */
+function seen(surface: RgbaPicture, { x, y, width, height }: Box, step: number, toSurface: Matrix) {
+  const { rgba } = redraw(surface, width, height, multiply(toSurface, scaled(step, x, y)));
+  const layer = new OffscreenCanvas(width, height);
+  layer.getContext("2d")!.putImageData(new ImageData(rgba, width, height), 0, 0);
+  return layer;
+}
+
+function boxAround(points: readonly Point[], width: number, height: number): Box {
+  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)];
+  const x = Math.max(0, Math.floor(Math.min(...xs)));
+  const y = Math.max(0, Math.floor(Math.min(...ys)));
+  const [right, bottom] = [Math.min(width, Math.ceil(Math.max(...xs))), Math.min(height, Math.ceil(Math.max(...ys)))];
+  return { x, y, width: right - x, height: bottom - y };
 }
 
 /** Each is drawn once. */
@@ -83,8 +104,10 @@ const surfaces = {
 
 /** From the table's centimetres to a surface's own pixels. */
 function onSurface({ width, height, detail }: Pick<Sheet, "width" | "height" | "detail">): Matrix {
-  return [detail, 0, (width * detail) / 2, 0, detail, (height * detail) / 2, 0, 0, 1];
+  return scaled(detail, (width * detail) / 2, (height * detail) / 2);
 }
+
+const scaled = (by: number, x: number, y: number): Matrix => [by, 0, x, 0, by, y, 0, 0, 1];
 
 function pixelsPerCentimetre(toPicture: Matrix) {
   const [from, to] = [move(toPicture, [0, 0]), move(toPicture, [1, 0])];
