@@ -1,6 +1,7 @@
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
-import type { DeskTools, SpeechTools, VoiceTools } from "../platform/simulated/desk-tools.ts";
+import type { Platform } from "../platform/platform.ts";
+import type { DeskTools, DocumentTools, SpeechTools, VoiceTools } from "../platform/simulated/desk-tools.ts";
 import type { DeviceSpeechSynthesizer } from "../speech/output/device-speech-synthesizer.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { DeviceSpeechVoiceManager } from "../speech/output/voices/device-speech-voice-manager.ts";
@@ -15,10 +16,34 @@ import { VoiceSettingsBloc } from "../speech/output/voices/voice-settings-bloc.t
 import { soundEvents, SoundPlayer } from "../speech/sounds/sound-player.ts";
 import { SystemSound } from "../speech/sounds/system-sound.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { AndroidDocumentDetector } from "../vision/documents/android-document-detector.ts";
+import {
+  cardPosture,
+  documentPosture,
+  DocumentPostureDetector,
+} from "../vision/documents/document-posture-detector.ts";
+import { quadOf } from "../vision/documents/document-quad.ts";
 
 /** What the desk's controls can ask of the app. Services are built when they are first used, as for the app itself. */
-export function createDeskTools(registry: ServiceRegistry): DeskTools {
-  return { speech: speechTools(registry) };
+export function createDeskTools(registry: ServiceRegistry, platform: Platform): DeskTools {
+  return { speech: speechTools(registry), openDocuments: (isCard) => openDocuments(platform, isCard) };
+}
+
+/** With a detector of its own: the app's is switched off with its pages. */
+function openDocuments({ files, cameras }: Platform, isCard: boolean): DocumentTools {
+  const detector = new AndroidDocumentDetector(files, cameras.frames);
+  const posture = new DocumentPostureDetector(isCard ? cardPosture : documentPosture);
+  detector.enable();
+  return {
+    state: () => {
+      if (!detector.isAvailable) return { corners: [], hint: "正在准备" };
+      const [found] = detector.detectCameraFrame();
+      if (!found) return { corners: [], hint: "没有看见纸。手机的相机开着吗？" };
+      const { corners, pictureRatio } = found;
+      return { corners, hint: posture.checkPosture(quadOf(corners, pictureRatio)).message };
+    },
+    close: () => detector.disable(),
+  };
 }
 
 function speechTools(registry: ServiceRegistry): SpeechTools {

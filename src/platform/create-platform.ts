@@ -1,6 +1,7 @@
 import type { CameraMedia } from "./browser/camera/camera-media.ts";
 import { BrowserCameras } from "./browser/camera/browser-cameras.ts";
 import { BrowserDatabases } from "./browser/database/browser-databases.ts";
+import { provideDocumentDetection } from "./browser/documents/document-channel.ts";
 import { AacEncoder } from "./browser/microphone/aac-encoder.ts";
 import { provideAudioConverter } from "./browser/microphone/audio-converter-channel.ts";
 import { BrowserMicrophone } from "./browser/microphone/browser-microphone.ts";
@@ -50,6 +51,7 @@ export async function createPlatform(
   const { cameraMedia, sound, permissions, ...devices } = await connect(ground);
   provideSystemSounds(channels, devices.soundEffects);
   provideAudioConverter(channels, files, aacEncoder);
+  provideDocumentDetection(channels, files);
   return {
     ...ground,
     ...devices,

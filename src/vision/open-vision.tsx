@@ -17,6 +17,9 @@ import { PermissionRequestRecord } from "../ui/permissions/permission-request-re
 import { albumImageRecognitionRoute } from "./album/album-image-recognition-route.ts";
 import { SharedPicturePage } from "./album/shared-picture-page.tsx";
 import { CameraService } from "./camera/camera-service.ts";
+import { AndroidDocumentDetector } from "./documents/android-document-detector.ts";
+import { DocumentDetectionService } from "./documents/document-detection-service.ts";
+import { documentDetectorKey } from "./documents/document-detector.ts";
 import { ImageCompressHelper } from "./images/image-compress-helper.ts";
 import { ImageFormatHelper } from "./images/image-format-helper.ts";
 import { ImageResizeHelper } from "./images/image-resize-helper.ts";
@@ -71,6 +74,9 @@ function registerServices({ registry, platform }: FeatureSurroundings) {
   one(ImageFormatHelper, () => new ImageFormatHelper(files));
   one(ImageCompressHelper, (get) => new ImageCompressHelper(files, get(ImageWork)));
   one(ImageResizeHelper, (get) => new ImageResizeHelper(files, get(ImageWork)));
+  one(AndroidDocumentDetector, () => new AndroidDocumentDetector(files, platform.cameras.frames));
+  one(documentDetectorKey, (get) => get(AndroidDocumentDetector));
+  one(DocumentDetectionService, (get) => new DocumentDetectionService(get(documentDetectorKey), platform.channels));
   one(LookoutAgent, (get) => {
     return new LookoutAgent({
       assistant: get(Assistant),

@@ -16,6 +16,6 @@ export async function runOnSimulatedPhone(address: URLSearchParams) {
   window.phone = phone;
   phone.receiveMessages();
   const registry = new ServiceRegistry();
-  phone.tools = createDeskTools(registry);
+  phone.tools = createDeskTools(registry, phone.platform);
   await runApp(phone.platform, (line) => phone.log.push(line), registry);
 }

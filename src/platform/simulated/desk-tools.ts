@@ -1,6 +1,14 @@
 /** What the app lets the desk do beyond what a phone's own keys and sensors can. The app hands it to the phone. */
 export interface DeskTools {
   readonly speech: SpeechTools;
+  /** Follows the sheet or card in the live picture until it is closed. */
+  openDocuments(isCard: boolean): DocumentTools;
+}
+
+export interface DocumentTools {
+  /** The outline, corner by corner around the sheet, in parts of the picture; and what the app would say now. */
+  state(): { readonly corners: readonly { readonly x: number; readonly y: number }[]; readonly hint: string };
+  close(): void;
 }
 
 export type DeskUtterance = { text: string; priority: string; channel: string; channelBehavior: string };

@@ -4,6 +4,7 @@ import { PlatformError } from "../channels.ts";
 import type { Permissions } from "../permissions.ts";
 import type { CameraFilm } from "./camera/camera-films.ts";
 import { FilmTrack } from "./camera/film-track.ts";
+import { firstTableView } from "./camera/sheet-on-table.ts";
 
 const lenses: readonly CameraDescription[] = [
   { name: "simulated-back", lensDirection: "back", sensorOrientation: 0 },
@@ -13,6 +14,7 @@ const lenses: readonly CameraDescription[] = [
 /** Shows films as the phone's cameras, or ("camera") passes on the desk's own webcam. */
 export class SimulatedCamera implements CameraMedia {
   private shown: CameraFilm | "camera" = "room";
+  private tableView = firstTableView;
   private isUnplugged = false;
   private worker?: Worker;
   private stream?: MediaStream;
@@ -28,7 +30,19 @@ export class SimulatedCamera implements CameraMedia {
     const isSameCamera = (film === "camera") === (this.shown === "camera");
     this.shown = film;
     if (!isSameCamera) this.stop();
-    else if (film !== "camera") this.back?.change(film);
+    else this.changeFilm();
+  }
+
+  get table() {
+    return this.tableView;
+  }
+  set table(view) {
+    this.tableView = view;
+    this.changeFilm();
+  }
+
+  private changeFilm() {
+    if (this.shown !== "camera") this.back?.change(this.shown, this.tableView);
   }
 
   /** The cameras are gone, and back after a while. */
@@ -62,7 +76,8 @@ export class SimulatedCamera implements CameraMedia {
 
   private openFilm({ lensDirection }: CameraDescription) {
     this.worker ??= new Worker(new URL("./camera/film.worker.ts", import.meta.url), { type: "module" });
-    const film = new FilmTrack(this.worker, lensDirection === "front" ? "selfie" : (this.shown as CameraFilm));
+    const shown = lensDirection === "front" ? "selfie" : (this.shown as CameraFilm);
+    const film = new FilmTrack(this.worker, shown, this.tableView);
     this.opened = film;
     this.back = lensDirection === "back" ? film : undefined;
     return new MediaStream([film.track]);

@@ -6,6 +6,7 @@ import type { Platform } from "../platform.ts";
 import type { PreferenceValue } from "../stores/preferences.ts";
 import type { DeskTools } from "./desk-tools.ts";
 import type { PhoneOptions, SpeechEngineBehaviour } from "./phone-options.ts";
+import type { TableView } from "./camera/sheet-on-table.ts";
 import { SimulatedCamera } from "./simulated-camera.ts";
 import { SimulatedAudioSession } from "./sound/simulated-audio-session.ts";
 import { SimulatedHost } from "./simulated-host.ts";
@@ -179,6 +180,14 @@ export class SimulatedPhone {
   set cameraFilm(film: SimulatedCamera["film"]) {
     this.camera.film = film;
   }
+
+  get tableView() {
+    return this.camera.table;
+  }
+  /** For the film "table": where the phone is over the sheet, in centimetres, and how it is held, in degrees. */
+  holdOverTable = (change: Partial<TableView>) => {
+    this.camera.table = { ...this.camera.table, ...change };
+  };
 
   freezeCamera = () => this.camera.freeze();
   unplugCamera = (milliseconds?: number) => this.camera.unplug(milliseconds);

@@ -72,6 +72,8 @@ export class PrivateFiles implements Files {
       await writer.close();
     } catch (error) {
       await writer.abort().catch(() => {});
+      // An empty one stands there by now.
+      if (!this.exists(path)) await this.delete(path);
       throw error;
     }
     await this.remember(path);

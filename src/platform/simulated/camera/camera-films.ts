@@ -1,9 +1,10 @@
 import { box, disc, filmSize, line, table, write, type Pencil } from "./film-scenery.ts";
+import { drawSheetOnTable, type TableView } from "./sheet-on-table.ts";
 
-export type CameraFilm = "room" | "page" | "sheet" | "card" | "crossing";
+export type CameraFilm = "room" | "page" | "sheet" | "card" | "table" | "crossing";
 
 export type Film = {
-  draw(g: Pencil, seconds: number): void;
+  draw(g: Pencil, seconds: number, table: TableView): void;
   /** The picture is drawn anew when this changes. */
   picture(seconds: number): number;
 };
@@ -16,6 +17,7 @@ export const cameraFilms: Readonly<Record<CameraFilm, Film>> = {
   page: { draw: drawPage, picture: never },
   sheet: { draw: drawSheet, picture: (seconds) => Math.min(Math.floor(seconds * 30), 120) },
   card: { draw: drawCard, picture: never },
+  table: { draw: (g, _, { sheet, ...phone }) => drawSheetOnTable(g, sheet, phone), picture: never },
   crossing: { draw: drawCrossing, picture: (seconds) => Math.floor(seconds / 10) % 2 },
 };
 

@@ -1,4 +1,5 @@
 import type { FilmLook, FilmOrder } from "./film.worker.ts";
+import type { TableView } from "./sheet-on-table.ts";
 
 const abilities: MediaTrackCapabilities = {
   zoom: { min: 1, max: 8, step: 0.1 },
@@ -19,6 +20,7 @@ export class FilmTrack {
   constructor(
     private readonly worker: Worker,
     private film: FilmLook["film"],
+    private table: TableView,
   ) {
     const generator = new MediaStreamTrackGenerator({ kind: "video" });
     const ownSettings = generator.getSettings.bind(generator);
@@ -33,8 +35,9 @@ export class FilmTrack {
     this.order({ look: this.look, screen: generator.writable }, [generator.writable]);
   }
 
-  change(film: FilmLook["film"]) {
+  change(film: FilmLook["film"], table: TableView) {
     this.film = film;
+    this.table = table;
     this.order({ look: this.look });
   }
 
@@ -49,6 +52,7 @@ export class FilmTrack {
     const exposed = (iso * exposureTime) / (automatic.iso * automatic.exposureTime);
     return {
       film: this.film,
+      table: this.table,
       isFrozen: this.isFrozen,
       zoom,
       light: exposed * 2 ** exposureCompensation * (torch ? 1.5 : 1),

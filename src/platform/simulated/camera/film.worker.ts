@@ -1,6 +1,7 @@
 import { rgbaToI420 } from "../../frames/i420.ts";
 import { cameraFilms, selfie, type CameraFilm, type Film } from "./camera-films.ts";
 import { filmSize } from "./film-scenery.ts";
+import type { TableView } from "./sheet-on-table.ts";
 
 /** `light`: 1 is as the eye sees it. */
 export type FilmLook = {
@@ -8,6 +9,7 @@ export type FilmLook = {
   readonly isFrozen: boolean;
   readonly zoom: number;
   readonly light: number;
+  readonly table: TableView;
 };
 export type FilmOrder = { readonly look: FilmLook; readonly screen?: WritableStream<VideoFrame> };
 
@@ -48,9 +50,9 @@ async function show(screen: WritableStreamDefaultWriter<VideoFrame>, turn: numbe
   }
 }
 
-function draw(film: Film, seconds: number, { zoom, light }: FilmLook) {
+function draw(film: Film, seconds: number, { zoom, light, table }: FilmLook) {
   g.setTransform(zoom, 0, 0, zoom, ((1 - zoom) * width) / 2, ((1 - zoom) * height) / 2);
-  film.draw(g, seconds);
+  film.draw(g, seconds, table);
   g.resetTransform();
   g.fillStyle = light < 1 ? `rgb(0 0 0 / ${1 - light})` : `rgb(255 255 255 / ${Math.min((light - 1) / 4, 0.7)})`;
   g.fillRect(0, 0, width, height);

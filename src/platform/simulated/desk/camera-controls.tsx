@@ -1,21 +1,25 @@
 import type { SimulatedPhone } from "../simulated-phone.ts";
+import { TableControls } from "./table-controls.tsx";
+import { useWatched } from "./use-watched.ts";
 
 const films: Record<SimulatedPhone["cameraFilm"], string> = {
   room: "房间",
   page: "印刷的通知",
   sheet: "慢慢放正的纸",
   card: "卡片",
+  table: "桌上的纸",
   crossing: "路口的人行灯",
   camera: "电脑的摄像头",
 };
 
 export function CameraControls({ phone }: { phone: SimulatedPhone }) {
+  const film = useWatched(() => phone.cameraFilm);
   return (
     <div>
       <label>
         后置摄像头看到{" "}
         <select
-          defaultValue={phone.cameraFilm}
+          defaultValue={film}
           onChange={(event) => (phone.cameraFilm = event.target.value as SimulatedPhone["cameraFilm"])}
         >
           {Object.entries(films).map(([film, name]) => (
@@ -26,6 +30,7 @@ export function CameraControls({ phone }: { phone: SimulatedPhone }) {
         </select>
       </label>
       <button onClick={() => phone.unplugCamera()}>拔掉摄像头两秒</button>
+      {film === "table" && <TableControls phone={phone} />}
     </div>
   );
 }

@@ -1,0 +1,325 @@
+import { makeDocumentMessage, sendTextAndImagesMessage } from "../../conversations/messages/new-messages.ts";
+import { AppException, makeDeviceException, makeUnknownException } from "../../core/app-exception.ts";
+import { translateKey } from "../../core/language/translations.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { PictureSize } from "../../platform/camera.ts";
+import { speechUtterance } from "../../speech/output/speech-utterance.ts";
+import type { DetectStatus } from "../reading/detect-status.ts";
+import { GoTo, StateMachine } from "../reading/state-machine.ts";
+import { DetectionException } from "./detection-exception.ts";
+import type { DocMachineOwner, DocMachineParts, DocTextItem } from "./doc-machine-parts.ts";
+import type { DocumentDetectionConfig } from "./document-detection-service.ts";
+import { DocumentPhotos } from "./document-photos.ts";
+import { documentPosture, DocumentPostureDetector } from "./document-posture-detector.ts";
+import type { DocumentQuad } from "./document-quad.ts";
+
+export type DocState = "suspend" | "scan" | "detected" | "reading" | "error";
+export type DocEventType =
+  | "startScan"
+  | "scanDocument"
+  | "detectedDocument"
+  | "comfirmedDocument"
+  | "readDocument"
+  | "returnScan"
+  | "returnFromReader"
+  | "catchException"
+  | "exit";
+
+/** Goes with `scanDocument`: a frame of the live picture, which the finder sees by itself. */
+export class DocFrameEvent {
+  constructor(
+    readonly frame: PictureSize,
+    readonly rotation = 0,
+  ) {}
+}
+class DocDetectedEvent {}
+class DocConfirmedEvent {
+  constructor(
+    readonly items: readonly DocTextItem[],
+    readonly photoPath: string,
+  ) {}
+}
+class DocErrorEvent {
+  constructor(readonly error: AppException) {}
+}
+
+const liveDetection: DocumentDetectionConfig = {
+  minAreaThreshold: 0.1,
+  maxResults: 1,
+  confidenceThreshold: 0.5,
+  enableRealTimeDetection: true,
+  detectionInterval: 100,
+};
+const pauseAfterHint = 500;
+/** Whoever can't hold the phone quite still gets the photo after so many milliseconds of good posture. */
+const longestWaitForStillness = 3000;
+
+/** What begins with `startScan` and ends with `exit`. What is still under way then has no effect any more. */
+type Scan = { readonly ending: AbortController; isBusy: boolean };
+
+const log = (line: () => string) => print(() => `DocStateMachine: ${line()}`);
+
+/** Guides the phone over a sheet, takes its photo, and has it read. */
+export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocEventType> {
+  /** Set before `startScan`; given back when the scan has ended. */
+  task: Task | undefined;
+  private scan: Scan | undefined;
+  /** The hint that is being spoken, or has just been. */
+  private spokenHint: object | undefined;
+  /** Since when the phone has been held well; nothing while it isn't. */
+  private postureOkSince: number | undefined;
+  private lastReportedCount = 0;
+  private readonly posture = new DocumentPostureDetector(documentPosture);
+  private readonly photos: DocumentPhotos;
+
+  constructor(
+    private readonly owner: DocMachineOwner<Task>,
+    private readonly parts: DocMachineParts,
+  ) {
+    super("suspend");
+    this.photos = new DocumentPhotos(parts);
+    const ways: Record<DocState, readonly DocState[]> = {
+      suspend: ["scan"],
+      scan: ["detected", "error", "suspend"],
+      detected: ["scan", "reading", "error", "suspend"],
+      reading: ["scan", "suspend"],
+      error: ["scan", "suspend"],
+    };
+    for (const [from, targets] of Object.entries(ways)) {
+      for (const to of targets) this.allowTransition(from as DocState, to);
+    }
+
+    this.onEvent("suspend", "startScan", () => {
+      log(() => `处理startScan事件，当前状态: DocState.${this.currentState}`);
+      this.scan = { ending: new AbortController(), isBusy: false };
+      return new GoTo("scan");
+    });
+    this.onTypedEvent(DocFrameEvent, "scan", "scanDocument", (event) =>
+      this.lookAt(event, "文档检测", (_, quads) => this.look(quads)),
+    );
+    this.onTypedEvent(DocFrameEvent, "detected", "scanDocument", (event) =>
+      this.lookAt(event, "文档姿态检测", (scan, quads) => this.guide(scan, quads)),
+    );
+    this.onTypedEvent(DocDetectedEvent, "scan", "detectedDocument", (found) => new GoTo("detected", found));
+    this.onEvent("detected", "returnScan", () => new GoTo("scan"));
+    this.onTypedEvent(DocConfirmedEvent, "detected", "comfirmedDocument", (text) => new GoTo("reading", text));
+    this.onEvent("detected", "readDocument", () => new GoTo("reading"));
+    this.onEvent("reading", "returnFromReader", () => new GoTo("scan"));
+    for (const state of ["scan", "detected"] as const) {
+      this.onTypedEvent(DocErrorEvent, state, "catchException", (failure) => new GoTo("error", failure));
+    }
+    for (const state of ["scan", "detected", "reading", "error"] as const) {
+      this.onEvent(state, "exit", () => this.end());
+    }
+
+    this.onEnter("suspend", () => log(() => "进入暂停状态"));
+    this.onEnter("scan", (previous) => {
+      log(() => `进入扫描状态，从状态: DocState.${previous}`);
+      void this.watchMotion();
+    });
+    this.onEnter("detected", () => {
+      log(() => "进入检测状态");
+      this.postureOkSince = undefined;
+    });
+    this.onExit("detected", () => {
+      log(() => "退出检测状态");
+      this.parts.motion.stopMotionMonitoring(this);
+    });
+    this.onTypedEnter(DocConfirmedEvent, "reading", (_, text) => this.read(text));
+    this.onTypedEnter(DocErrorEvent, "error", (_, { error }) => {
+      log(() => "进入错误状态");
+      this.owner.onError(error);
+    });
+  }
+
+  get isActive() {
+    return this.currentState !== "suspend";
+  }
+
+  /** Ends the scan at once, whatever is under way. */
+  requestStop() {
+    this.fire("exit");
+  }
+
+  /** The `exit` of every state. */
+  private end() {
+    const { scan, task } = this;
+    this.scan = undefined;
+    this.task = undefined;
+    scan?.ending.abort();
+    this.parts.voice.stopAndClearQueue().catch((error: unknown) => log(() => printed(error)));
+    this.spokenHint = undefined;
+    this.parts.motion.stopMotionMonitoring(this);
+    this.report([], "none");
+    this.owner.onScanCompleted(task);
+    return new GoTo<DocState>("suspend");
+  }
+
+  private async watchMotion() {
+    const { motion } = this.parts;
+    const { scan } = this;
+    const hasSensor = await motion.checkUserAccelerometer();
+    const isWanted = scan === this.scan && (this.currentState === "scan" || this.currentState === "detected");
+    if (!hasSensor || !isWanted) return;
+    motion.updateMotionThresholds(0.2);
+    motion.setStableDurationRequirement(100);
+    motion.configureStabilityHistory();
+    motion.resetStability();
+    motion.startMotionMonitoring(this);
+  }
+
+  /** One frame at a time; those that come meanwhile are left out. */
+  private lookAt(
+    { frame, rotation }: DocFrameEvent,
+    what: string,
+    act: (scan: Scan, quads: readonly DocumentQuad[]) => void | Promise<void>,
+  ) {
+    const { scan } = this;
+    if (!scan) return;
+    if (scan.isBusy) {
+      log(() => "跳过处理，当前已有图片在检测中");
+      return;
+    }
+    scan.isBusy = true;
+    log(() => `处理${what}，图像尺寸: ${frame.width}x${frame.height}`);
+    const work = async () => {
+      const quads = await this.parts.detection.detectFromFrame(liveDetection, rotation);
+      if (!scan.ending.signal.aborted) await act(scan, quads);
+    };
+    work()
+      .catch((error: unknown) => this.fail(scan, error))
+      .finally(() => (scan.isBusy = false));
+  }
+
+  private look(quads: readonly DocumentQuad[]) {
+    print(() => `ReaderAgent: 文档检测完成，检测到${quads.length}个文档`);
+    this.report(quads, quads.length > 0 ? "detected" : "none");
+    if (quads.length > 0) this.fire("detectedDocument", new DocDetectedEvent());
+  }
+
+  private async guide(scan: Scan, quads: readonly DocumentQuad[]) {
+    log(() => `文档姿态检测，检测到${quads.length}个文档`);
+    const [quad] = quads;
+    if (!quad) {
+      this.report([], "none");
+      this.fire("returnScan");
+      return;
+    }
+    const { status, message } = this.posture.checkPosture(quad);
+    if (status !== "ok") {
+      this.postureOkSince = undefined;
+      this.hint(message);
+      this.report(quads, "detected");
+      return;
+    }
+    this.report(quads, "recognizing");
+    this.postureOkSince ??= performance.now();
+    if (this.isStill(this.postureOkSince)) await this.capture(scan, quads);
+    else this.hint("保持稳定");
+  }
+
+  private isStill(since: number) {
+    const { motion } = this.parts;
+    log(() => `设备状态: ${motion.describeStabilityStatus()}`);
+    return motion.isDeviceStill && (motion.isStableLongEnough || performance.now() - since >= longestWaitForStillness);
+  }
+
+  private async capture(scan: Scan, quads: readonly DocumentQuad[]) {
+    const { signal } = scan.ending;
+    this.parts.vibration.mediumImpactFeedback().catch((error: unknown) => log(() => printed(error)));
+    const photo = await this.photos.take(signal);
+    if (signal.aborted) return;
+    if (photo === undefined) {
+      log(() => "拍照失败");
+      const cause = { detail: "设备无法拍照", code: "CAMERA_TAKE_PICTURE_EXCEPTION" };
+      throw makeDeviceException(translateKey("A00126"), cause);
+    }
+    const text = await this.whileWaiting(signal, () => this.photos.read(photo, quads, signal));
+    if (signal.aborted) return;
+    if (!text) {
+      this.say("没有识别到文字");
+      this.fire("returnScan");
+      return;
+    }
+    log(() => `识别到文字，检测到${text.items.length}个文本项`);
+    this.report(quads, "confirmed");
+    this.fire("comfirmedDocument", new DocConfirmedEvent(text.items, text.photoPath));
+  }
+
+  /** The user hears that the app is at work; not a moment longer than it is, or than they want it to be. */
+  private async whileWaiting<T>(signal: AbortSignal, work: () => Promise<T>) {
+    const { sounds } = this.parts;
+    const sound = sounds.playSound("loading");
+    this.owner.onRecognitionStarted();
+    let isWaiting = true;
+    const end = () => {
+      if (!isWaiting) return;
+      isWaiting = false;
+      sounds.stopSound(sound);
+      this.owner.onRecognitionEnded();
+    };
+    signal.addEventListener("abort", end);
+    try {
+      return await work();
+    } finally {
+      end();
+      signal.removeEventListener("abort", end);
+    }
+  }
+
+  private fail({ ending }: Scan, error: unknown) {
+    if (ending.signal.aborted) return;
+    print(() => `ReaderAgent: 文档检测失败: ${printed(error)}`);
+    this.report([], "none");
+    // One look that fails is followed by the next one; without a finder all would.
+    const isFinderMissing = error instanceof DetectionException && error.code === "CONFIG_ERROR";
+    if (this.currentState === "scan" && !isFinderMissing) return;
+    const exception =
+      error instanceof AppException
+        ? error
+        : makeUnknownException(translateKey("A00127"), {
+            code: "UNKNOWN_APP_EXCEPTION",
+            detail: `OCR处理发生未知错误: ${printed(error)}`,
+            underlying: error,
+          });
+    this.fire("catchException", new DocErrorEvent(exception));
+  }
+
+  private read({ items, photoPath }: DocConfirmedEvent) {
+    log(() => "进入阅读状态");
+    this.report([], "none");
+    this.parts.sounds.playSound("bingo");
+    const lines = items.map(({ text }) => text);
+    this.keep(lines, photoPath).catch((error: unknown) => log(() => `发送消息失败: ${printed(error)}`));
+    this.owner.onDocumentRead(lines, photoPath);
+  }
+
+  /** The photo and its text go into the conversation together, also when the scan ends meanwhile. */
+  private async keep(lines: readonly string[], photoPath: string) {
+    const { conversation } = this.parts;
+    await conversation.addHumanMessage(sendTextAndImagesMessage("", [photoPath]));
+    await conversation.sendAgentMessage(makeDocumentMessage(lines, photoPath));
+  }
+
+  /** One at a time: what is true when the last one has ended is said then. */
+  private hint(text: string) {
+    if (!this.spokenHint) this.say(text);
+  }
+
+  private say(text: string) {
+    const hint = {};
+    this.spokenHint = hint;
+    this.parts.voice.enqueuePlayItem(speechUtterance(text), () =>
+      setTimeout(() => {
+        if (this.spokenHint === hint) this.spokenHint = undefined;
+      }, pauseAfterHint),
+    );
+  }
+
+  private report(quads: readonly DocumentQuad[], status: DetectStatus) {
+    const isNews = quads.length > 0 || this.lastReportedCount > 0;
+    this.lastReportedCount = quads.length;
+    if (isNews) this.owner.onBlocksDetected(quads, status);
+  }
+}

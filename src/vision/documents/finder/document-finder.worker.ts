@@ -1,0 +1,74 @@
+import { env } from "onnxruntime-web/wasm";
+import wasmUrl from "onnxruntime-web/ort-wasm-simd-threaded.wasm?url";
+import { serveFunctions } from "../../../platform/workers/serve-functions.ts";
+import { DocumentFinder } from "./document-finder.ts";
+import modelUrl from "./document-finder.onnx?url";
+import { PulledPictures } from "./pulled-pictures.ts";
+import { squarePhoto, type PictureSource, type SquarePicture } from "./square-picture.ts";
+
+env.wasm.wasmPaths = { wasm: wasmUrl };
+env.wasm.numThreads = 1;
+
+let finder: Promise<DocumentFinder> | undefined;
+let camera: PictureSource | undefined;
+let last: Promise<unknown> = Promise.resolve();
+
+function loaded() {
+  finder ??= loadFinder().catch((error: unknown) => {
+    finder = undefined;
+    throw error;
+  });
+  return finder;
+}
+
+async function loadFinder() {
+  const answer = await fetch(modelUrl);
+  if (!answer.ok) throw new Error(`The model didn't come: ${answer.status}`);
+  return DocumentFinder.load(new Uint8Array(await answer.arrayBuffer()));
+}
+
+/** One picture after the other: a photo waits for the live picture under way. */
+function find(rgb: Uint8Array, size?: Omit<SquarePicture, "rgb">) {
+  const found = last.then(async () => (await loaded()).find(rgb, size));
+  last = found.catch(() => {});
+  return found;
+}
+
+async function search({ rgb, width, height }: SquarePicture) {
+  const began = performance.now();
+  const documents = (await find(rgb, { width, height })) ?? [];
+  return { documents, width, height, milliseconds: performance.now() - began };
+}
+
+const functions = {
+  /** Whether it worked. A failed start of the runtime stays with this worker: only another one can try again. */
+  load: () =>
+    loaded().then(
+      () => true,
+      () => false,
+    ),
+  /** @param rgb 640 × 640 × 3 bytes: an upright picture scaled to fit, black around it */
+  find: (rgb: Uint8Array) => find(rgb),
+  /** Nothing for what is no readable picture. */
+  findInPhoto: async (photo: Blob) => {
+    const picture = await squarePhoto(photo);
+    return picture && search(picture);
+  },
+  /** From now on `look` pulls its pictures here. */
+  watch: (port: MessagePort) => {
+    camera?.close();
+    camera = new PulledPictures(port);
+  },
+  /** At the newest live picture; nothing when none comes. */
+  look: async () => {
+    const picture = await camera?.next();
+    return picture && search(picture);
+  },
+  rest: () => {
+    camera?.close();
+    camera = undefined;
+  },
+};
+export type DocumentFinderFunctions = typeof functions;
+
+serveFunctions(functions);

@@ -1,0 +1,100 @@
+import { cellSize, pictureSide, type Area, type Point } from "./model-cells.ts";
+import { ridge } from "./whole-sheet.ts";
+
+type Line = { readonly at: Point; readonly along: Point };
+
+/** How far, in pixels, a side may move to the edge that the picture shows. */
+const reach = 10;
+
+/**
+ * Lays each side along the strongest edge nearby, which the full picture shows more exactly than the cells.
+ * `support` is the share of the sides that has such an edge.
+ */
+export function drawToEdges(corners: readonly Point[], edge: Float32Array, rgb: Uint8Array, seen: Area) {
+  const brightness = (x: number, y: number) => {
+    // The picture's own edge, against the black beside it, is no sheet's.
+    if (x < seen.left + 2 || y < seen.top + 2 || x > seen.right - 3 || y > seen.bottom - 3) return NaN;
+    const i = (Math.round(y) * pictureSide + Math.round(x)) * 3;
+    return rgb[i]! + 2 * rgb[i + 1]! + rgb[i + 2]!;
+  };
+  let looked = 0;
+  let held = 0;
+  const sides = corners.map((a, i) => {
+    const b = corners[(i + 1) % 4]!;
+    const length = Math.hypot(b[0] - a[0], b[1] - a[1]);
+    const [alongX, alongY] = [(b[0] - a[0]) / length, (b[1] - a[1]) / length];
+    const straight = through(a, b);
+    const found: Point[] = [];
+    const [middleX, middleY] = [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2];
+    const room = Math.min(middleX - seen.left, middleY - seen.top, seen.right - middleX, seen.bottom - middleY);
+    if (room < cellSize) return [straight, straight] as const; // here the picture ends, not the sheet
+    const [from, to] = [a, b].map(([x, y]): Point => [x / cellSize, y / cellSize]);
+    for (let share = 0.04; share < 0.97; share += 0.02) {
+      const bow = ridge(edge, from!, to!, share, 3).off;
+      const base = Math.abs(bow) > 0.6 ? bow * cellSize : 0;
+      const [x, y] = [a[0] + alongX * length * share - alongY * base, a[1] + alongY * length * share + alongX * base];
+      // Across the side, each value averaged over a few pixels along it.
+      const across = Array.from({ length: 2 * reach + 5 }, (_, k) => {
+        const off = k - reach - 2;
+        let sum = 0;
+        for (const way of [-8, -4, 0, 4, 8])
+          sum += brightness(x - alongY * off + alongX * way, y + alongX * off + alongY * way);
+        return sum;
+      });
+      if (!Number.isNaN(across[reach + 2]!)) looked++;
+      const changes = across.map((_, k) => {
+        const change = Math.abs(across[k + 2]! + across[k + 1]! - across[k - 1]! - across[k - 2]!);
+        return (change || 0) * (1 - (0.4 * Math.abs(k - reach - 2)) / reach);
+      });
+      const best = Math.max(...changes);
+      const total = changes.reduce((sum, change) => sum + change);
+      // The outermost clear edge: what lies further in may be printed.
+      const at = changes.findIndex((change, k) => change > 0.8 * best && change >= (changes[k + 1] ?? 0)) - reach - 2;
+      if (best > 100 && best > (2.5 * total) / across.length) found.push([x - alongY * at, y + alongX * at]);
+    }
+    const whole = fitMost(found, 12);
+    if (!whole) return [straight, straight] as const;
+    held += whole.near;
+    if (whole.near > 0.7 * found.length) return [whole.line, whole.line] as const;
+    // A bent side: near each corner it runs in its own way.
+    const isFirst = (p: Point) => (p[0] - middleX) * alongX + (p[1] - middleY) * alongY < 0;
+    const ends = [found.filter(isFirst), found.filter((p) => !isFirst(p))].map((end) => fitMost(end, 6));
+    held += Math.max(0, (ends[0]?.near ?? 0) + (ends[1]?.near ?? 0) - whole.near);
+    return [ends[0]?.line ?? whole.line, ends[1]?.line ?? whole.line] as const;
+  });
+  const drawn = corners.map((corner, i) => {
+    const met = meet(sides[(i + 3) % 4]![1], sides[i]![0]);
+    return met && Math.hypot(met[0] - corner[0], met[1] - corner[1]) < 1.6 * reach ? met : corner;
+  });
+  return { corners: drawn, support: looked ? Math.min(1, held / looked) : 1 };
+}
+
+/** The line through most of the points, and how many lie on it. */
+function fitMost(points: readonly Point[], least: number) {
+  if (points.length < least) return undefined;
+  let line = fit(points);
+  const distance = (p: Point) => Math.abs((p[0] - line.at[0]) * line.along[1] - (p[1] - line.at[1]) * line.along[0]);
+  for (let round = 0; round < 3; round++) {
+    const most = points.map(distance).toSorted((c, d) => c - d)[Math.floor(points.length * 0.6)]!;
+    line = fit(points.filter((p) => distance(p) <= Math.max(1.5, most)));
+  }
+  return { line, near: points.filter((p) => distance(p) < 2).length };
+}
+
+function meet(a: Line, b: Line): Point | undefined {
+  const turn = a.along[0] * b.along[1] - a.along[1] * b.along[0];
+  if (Math.abs(turn) < 1e-6) return undefined;
+  const way = ((b.at[0] - a.at[0]) * b.along[1] - (b.at[1] - a.at[1]) * b.along[0]) / turn;
+  return [a.at[0] + way * a.along[0], a.at[1] + way * a.along[1]];
+}
+
+const through = (a: Point, b: Point): Line => ({ at: a, along: [b[0] - a[0], b[1] - a[1]] });
+
+function fit(points: readonly Point[]): Line {
+  const mean = (of: (p: Point) => number) => points.reduce((sum, p) => sum + of(p), 0) / points.length;
+  const [x, y] = [mean((p) => p[0]), mean((p) => p[1])];
+  const xx = mean((p) => (p[0] - x) ** 2);
+  const yy = mean((p) => (p[1] - y) ** 2);
+  const angle = Math.atan2(2 * mean((p) => (p[0] - x) * (p[1] - y)), xx - yy) / 2;
+  return { at: [x, y], along: [Math.cos(angle), Math.sin(angle)] };
+}
