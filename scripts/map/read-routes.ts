@@ -24,7 +24,7 @@ for (let i = 0; i < Number(many); i++) {
   const [from, to] = [0, 1].map(() =>
     engine.projection.toLatLng([west + random() * (east - west), south + random() * (north - south)]),
   );
-  for (const route of engine.routes(from!, to!, 1)) {
+  for (const route of engine.routes(from!, to!, { most: 1 })) {
     const { distance, trafficLightCount: lights, crosswalkCount: crossings, flyoverCount: bridges } = route;
     console.log(`\n${distance} m, ${lights} lights, ${crossings} crossings, ${bridges} bridges`);
     route.steps.forEach((step, s) => console.log(`  ${sentence(step, route.steps[s + 1])}`));

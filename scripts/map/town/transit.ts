@@ -94,7 +94,7 @@ export function buildTransit(town: TownExtract): void {
       .split(" ")
       .map((name, i) => far(name, wide.at + 1 + (i - 3) * step[0], great.at + 1 + (i - 3) * step[1]));
     for (const [direction, list] of [stops, stops.toReversed()].entries()) {
-      const platforms = list.map(([name, [x, y]]): Stop => [name, [x + direction * 1.3, y - direction * 1.3]]);
+      const platforms = list.map(([name, [x, y]]): Stop => [name, [x + 2 + direction * 1.3, y - 2 - direction * 1.3]]);
       const hours = { route: "subway", opening_hours: "06:30-23:00" };
       buildRoute(
         town,
