@@ -12,7 +12,7 @@ type Ranked = { entry: Entry; away: number };
 
 /** Chinese has no spaces: single characters and pairs are the words. */
 const wordsOf = (text: string): string[] => {
-  const letters = [...text.toLowerCase().replace(/[\s()（）·]/gu, "")];
+  const letters = Array.from(text.toLowerCase().replace(/[\s()（）·]/gu, ""));
   return [...letters, ...letters.slice(1).map((letter, i) => letters[i]! + letter)];
 };
 
@@ -122,7 +122,7 @@ export class PlaceSearch {
     const all = this.names.search(text);
     if (all.length > 0) return all;
     const words = wordsOf(text);
-    const pairs = words.filter((word) => [...word].length === 2);
+    const pairs = words.filter((word) => word.length === 2);
     return this.names
       .search(text, { combineWith: "OR" })
       .filter(({ queryTerms }) => queryTerms.filter((word) => pairs.includes(word)).length > pairs.length * 0.6);
