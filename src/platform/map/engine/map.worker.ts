@@ -1,7 +1,7 @@
 import { serveFunctions } from "../../workers/serve-functions.ts";
 import type { LatLng } from "./geometry.ts";
 import { MapEngine, type RouteWish } from "./map-engine.ts";
-import type { MapFile } from "./map-file.ts";
+import { fetchMap } from "./fetch-map.ts";
 
 /** So long after a failure the map isn't asked for again: positions want an address every second. */
 const pause = 10_000;
@@ -9,9 +9,7 @@ let engine: Promise<MapEngine> | undefined;
 
 /** The worker bears the map file's address as its name, so that one that is started again finds it, too. */
 async function load(): Promise<MapEngine> {
-  const response = await fetch(self.name);
-  if (!response.ok) throw new Error(`The map can't be loaded: ${response.status}`);
-  return new MapEngine((await response.json()) as MapFile);
+  return new MapEngine(await fetchMap(self.name));
 }
 
 function ready(): Promise<MapEngine> {

@@ -21,6 +21,7 @@ type Aim = { sight: (scene: MapScene) => Sight; isAnimated: boolean };
  * what its record holds, as soon as it is seen and the map is there; until then it only remembers.
  */
 export class MapView {
+  private readonly element = document.createElement("div");
   private readonly ground = document.createElement("canvas");
   private readonly top = document.createElement("canvas");
   private readonly licence = document.createElement("small");
@@ -36,22 +37,23 @@ export class MapView {
   private rest = 0;
 
   constructor(
-    private readonly element: HTMLElement,
+    parent: HTMLElement,
     private readonly record: MapRecord,
     scene: Promise<MapScene>,
-    private readonly tell: { shown: (isShown: boolean) => void; pressed: (at: LatLng) => void },
+    tell: { shown: (isShown: boolean) => void; pressed: (at: LatLng) => void },
   ) {
-    this.element.style.cssText += ";position:relative;overflow:hidden;touch-action:none;user-select:none";
+    const { element } = this;
+    element.style.cssText =
+      "position:relative;width:100%;height:100%;overflow:hidden;touch-action:none;user-select:none";
     for (const canvas of [this.ground, this.top]) canvas.style.cssText = "position:absolute;left:50%;top:50%";
     this.licence.style.cssText = "position:absolute;right:4px;bottom:2px;font-size:10px";
-    const picture = document.createElement("div");
     // Nothing in a picture helps who listens; the map's name stands on what is around it.
-    picture.setAttribute("aria-hidden", "true");
-    picture.append(this.ground, this.top, this.licence);
-    element.append(picture);
+    element.setAttribute("aria-hidden", "true");
+    element.append(this.ground, this.top, this.licence);
+    parent.append(element);
     if (record.centre) this.look(record.centre, record.zoom);
     this.endings.push(
-      () => picture.remove(),
+      () => element.remove(),
       watchFingers(element, {
         move: ({ before, after, zoomed, turned }) => {
           if (!this.sight) return;

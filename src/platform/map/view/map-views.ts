@@ -1,6 +1,6 @@
 import type { MethodChannels, NativeMethods } from "../../channels.ts";
 import type { LatLng } from "../engine/geometry.ts";
-import type { MapFile } from "../engine/map-file.ts";
+import { fetchMap } from "../engine/fetch-map.ts";
 import type { Fix, PositionSource } from "../sdk/position-source.ts";
 import type { MapMarker, MapRecord } from "./map-record.ts";
 import { type MapScene, sceneOf } from "./map-scene.ts";
@@ -11,6 +11,8 @@ export type MapViewParameters = Partial<LatLng> & {
   readonly isNavigationMode?: boolean;
   readonly hideSystemUserLocation?: boolean;
 };
+
+type NewMarker = Pick<MapMarker, "latitude" | "longitude" | "title"> & Partial<MapMarker>;
 
 /** The map SDK's own views, each with a channel of its own: "amap_native_view_" and its id. */
 export class MapViews {
@@ -72,12 +74,7 @@ export class MapViews {
 
   /** One for all views; after a failure the next view tries again. */
   private loadScene() {
-    this.scene ??= fetch(this.mapFile)
-      .then((response) => {
-        if (!response.ok) throw new Error(`The map can't be loaded: ${response.status}`);
-        return response.json();
-      })
-      .then((file) => sceneOf(file as MapFile));
+    this.scene ??= fetchMap(this.mapFile).then(sceneOf);
     this.scene.catch(() => (this.scene = undefined));
     return this.scene;
   }
@@ -93,7 +90,7 @@ function viewMethods(record: MapRecord, view: MapView, findOwn: () => Promise<Fi
       return true;
     };
   const methods: NativeMethods = {
-    addMarker: change(({ latitude, longitude, title, isStation = false, isTerminal = false }: MapMarker) => {
+    addMarker: change(({ latitude, longitude, title, isStation = false, isTerminal = false }: NewMarker) => {
       record.markers.push({ latitude, longitude, title, isStation, isTerminal });
     }),
     setCenter: change(({ latitude, longitude, zoom = 16 }: LatLng & { zoom?: number }) => {
