@@ -4,8 +4,7 @@ import type { Fix } from "../sdk/position-source.ts";
 import { WalkingPhone } from "./walking-phone.ts";
 
 const start = { latitude: 31.2, longitude: 120.12 };
-const { toLatLng } = new Projection(start);
-const at = (x: number, y: number) => toLatLng.call(new Projection(start), [x, y]);
+const at = (x: number, y: number) => new Projection(start).toLatLng([x, y]);
 const metresFrom = (x: number, y: number, phone: WalkingPhone) => haversine(phone.position, at(x, y));
 
 beforeEach(() => void vi.useFakeTimers());
