@@ -1,5 +1,6 @@
-// Invents a district of two by two kilometres, in the form of an OpenStreetMap extract: invent-town.ts town.osm [seed]
-// Every name in it is made up.
+// Invents a district of two by two kilometres, in the form of an OpenStreetMap extract. Every name in it is made up.
+//   npx tsx scripts/map/invent-town.ts town.osm [seed] [--careless]
+//   npm run map -- town.osm assets/map/town.json --city 望澜市 --citycode 0000 --district 溪桥区 --township 溪桥街道
 import { writeFileSync } from "node:fs";
 import { buildBlocks } from "./town/blocks.ts";
 import { buildClimbs } from "./town/climbs.ts";
@@ -7,8 +8,9 @@ import { buildStreets } from "./town/streets.ts";
 import { TownExtract } from "./town/town-extract.ts";
 import { buildTransit } from "./town/transit.ts";
 
-const [output = "town.osm", seed = "2026"] = process.argv.slice(2);
-const town = new TownExtract(Number(seed));
+const isCareless = process.argv.includes("--careless");
+const [output = "town.osm", seed = "2026"] = process.argv.slice(2).filter((word) => word !== "--careless");
+const town = new TownExtract(Number(seed), isCareless);
 buildStreets(town);
 buildClimbs(town);
 buildBlocks(town);
@@ -20,5 +22,13 @@ for (const [x, y, tags] of [
   [-560, -555, { amenity: "toilets", name: "晚枫街公共厕所" }],
 ] as const) {
   town.node([x, y], tags);
+}
+if (isCareless) {
+  town.path([
+    [300, 300],
+    [340, 320],
+    [380, 300],
+  ]);
+  town.node([-380, -250], { shop: "convenience", name: "雲渡便利店①" });
 }
 writeFileSync(output, town.text(1160));

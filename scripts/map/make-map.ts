@@ -22,18 +22,22 @@ import { transitLines } from "./transit-lines.ts";
 const usage = `Usage: npm run map -- extract.osm[.gz] [map.json] [options]
   --bounds south,west,north,east   what to keep, in degrees; else what the extract says it covers
   --city 深圳市 --citycode 0755 --district 南山区 --township 粤海街道   for addresses`;
+function quit(reason: string): never {
+  console.error(`${reason}\n${usage}`);
+  process.exit(1);
+}
 const text = { type: "string", default: "" } as const;
 const { values: options, positionals } = parseArgs({
   allowPositionals: true,
   options: { bounds: text, city: text, citycode: text, district: text, township: text },
 });
 const [input, output = "map.json"] = positionals;
-if (!input) throw new Error(usage);
+if (!input) quit("Which extract?");
 
 const extract = await readExtract(input);
 const edges = options.bounds ? options.bounds.split(",").map(Number) : extract.bounds;
 if (edges?.length !== 4 || edges.some(Number.isNaN)) {
-  throw new Error(`The extract doesn't say what it covers: give --bounds\n${usage}`);
+  quit("The extract doesn't say what it covers: give --bounds.");
 }
 const [south, west, north, east] = edges as [number, number, number, number];
 

@@ -53,6 +53,12 @@ function buildJunction(town: TownExtract, i: number, j: number): void {
   const cross = (from: Spot, middle: Spot, to: Spot, over: Street): void => {
     town.node(middle, { highway: "crossing", crossing: isLit ? "traffic_signals" : "uncontrolled" });
     const stripes = { highway: "footway", footway: "crossing" };
+    if (town.isCareless) {
+      const luck = town.random();
+      // Many crossings aren't mapped at all, and some in five pieces with a jog.
+      if (luck < 0.35) return;
+      if (luck < 0.6) return crossInPieces(town, from, to);
+    }
     if (over.kind !== "primary") return void town.way([from, middle, to], stripes);
     // Over the great streets one walks in two halves, with a few steps aside on the island between them.
     const aside = i > 3 ? 3 : 0;
@@ -78,6 +84,20 @@ function buildJunction(town: TownExtract, i: number, j: number): void {
   }
 }
 
+function crossInPieces(town: TownExtract, from: Spot, to: Spot): void {
+  const jog = 9;
+  const length = Math.hypot(to[0] - from[0], to[1] - from[1]);
+  const [ahead, aside] = [(to[0] - from[0]) / length, (to[1] - from[1]) / length];
+  const at = (share: number, off: number): Spot => [
+    from[0] + (to[0] - from[0]) * share - aside * off,
+    from[1] + (to[1] - from[1]) * share + ahead * off,
+  ];
+  const spots = [from, at(0.3, 0), at(0.45, jog / 2), at(0.55, jog), at(0.8, jog), to];
+  for (const [i, end] of spots.slice(1).entries()) {
+    town.way([spots[i]!, end], { highway: "footway", ...(i === 2 ? {} : { footway: "crossing" }) });
+  }
+}
+
 /** A stream along the west side, with a path on its bank and stairs down to it. */
 function buildStream(town: TownExtract): void {
   const bank = (x: number, sway: number): Spot[] =>
@@ -92,6 +112,9 @@ function buildStream(town: TownExtract): void {
     );
     const top = spot(nearest[0] + 22, nearest[1]);
     town.way([nearest, top], { highway: "steps" });
+    // A ramp leaves the path at a slight angle, a little further south.
+    const below = bank(-1036, 14).findLast((spot) => spot[1] < nearest[1] - 1)!;
+    if (at > -900) town.path([below, [below[0] + 9, below[1] + 22], top]);
     town.way([top, [across[0]!.at, at]], { highway: "footway" });
   }
 }

@@ -38,7 +38,11 @@ export class TownExtract {
   private readonly spots: Spot[] = [];
   private lastId = 1_000_000;
 
-  constructor(private seed: number) {}
+  /** With `isCareless` the town is mapped as carelessly as many a real one. */
+  constructor(
+    private seed: number,
+    readonly isCareless = false,
+  ) {}
 
   random = (): number => (this.seed = (this.seed * 48_271) % 2_147_483_647) / 2_147_483_647;
 

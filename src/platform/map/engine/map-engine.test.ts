@@ -41,7 +41,10 @@ test("the links of any way join, each step has its action, and the figures agree
       expect(route.steps.every(({ action, orientation }) => action && orientation)).toBe(true);
       expect(route.steps.at(-1)!.action).toBe("到达目的地");
       // Two pieces in a row would be heard as two streets.
-      expect(links.some((link, l) => link.formWay === 2 && links[l + 1]?.formWay === 2 && link.roadName)).toBe(false);
+      for (const step of route.steps) {
+        const ways = step.links.map(({ formWay }) => formWay).join("");
+        expect(ways).not.toContain("22");
+      }
     }
   }
 });
