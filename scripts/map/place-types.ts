@@ -1,8 +1,11 @@
 /** The map SDK's type codes for the kinds of places that OpenStreetMap knows; the first tag that fits counts. */
 const types: [key: string, values: string, code: string][] = [
   ["highway", "bus_stop", "150700"],
-  ["railway", "station", "150500"],
-  ["public_transport", "station", "150500"],
+  ["amenity", "bus_station", "150400"],
+  ["station", "subway light_rail", "150500"],
+  ["subway", "yes", "150500"],
+  ["railway", "station", "150200"],
+  ["public_transport", "station", "150000"],
   ["amenity", "restaurant pub food_court", "050100"],
   ["amenity", "fast_food", "050300"],
   ["amenity", "cafe", "050500"],

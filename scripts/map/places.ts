@@ -81,7 +81,8 @@ export class PlaceCollection {
     const number = tags["addr:housenumber"]?.replace(/号?$/, "号");
     if (street && number && this.inside(at)) this.addresses.push({ street, number, at });
     const type = placeType(tags);
-    const name = nameOf(tags) || unnamedPlace(type);
+    // The poles of one stop are often told apart by a number: "大冲 2".
+    const name = nameOf(tags).replace(type === "150700" ? /\s\d$/ : /$^/, "") || unnamedPlace(type);
     if (!type || !name || !this.inside(at) || partKind(tags)) return;
     const tel = tags["phone"] ?? tags["contact:phone"];
     const hours = tags["opening_hours"];
@@ -92,7 +93,7 @@ export class PlaceCollection {
     };
     const full = name + stationWord(type, name);
     // A stop has a pole on each side of the road: one place to look for, whichever way one rides.
-    const reach = type === "150700" ? 200 : 60;
+    const reach = type === "150700" || type === "150500" ? 200 : 60;
     const isTwin = ([other, , x, y]: PlaceRecord): boolean => other === full && distance([x / 10, y / 10], at) < reach;
     if (this.places.some(isTwin)) return;
     const spot = this.freeSpot(at);

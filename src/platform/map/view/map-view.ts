@@ -46,7 +46,7 @@ export class MapView {
     element.style.cssText =
       "position:relative;width:100%;height:100%;overflow:hidden;touch-action:none;user-select:none";
     for (const canvas of [this.ground, this.top]) canvas.style.cssText = "position:absolute;left:50%;top:50%";
-    this.licence.style.cssText = "position:absolute;right:4px;bottom:2px;font-size:10px";
+    this.licence.style.cssText = "position:absolute;right:4px;bottom:2px;font:10px sans-serif";
     // Nothing in a picture helps who listens; the map's name stands on what is around it.
     element.setAttribute("aria-hidden", "true");
     element.append(this.ground, this.top, this.licence);
