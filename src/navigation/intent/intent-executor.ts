@@ -12,7 +12,7 @@ import {
 
 /** Where the user is, with the address when it is known. */
 export interface LocationSource {
-  getOnceLocation(): Promise<{ readonly address: string } | undefined>;
+  getOnceLocation(): Promise<{ readonly address?: string } | undefined>;
 }
 
 /** Says by itself where the user is; a search or a way goes back to the screen that asked. */

@@ -1,0 +1,130 @@
+import type { MethodChannels, NativeMethods } from "../../channels.ts";
+import type { LatLng } from "../engine/geometry.ts";
+import { fetchMap } from "../engine/fetch-map.ts";
+import type { Fix, PositionSource } from "../sdk/position-source.ts";
+import type { MapMarker, MapRecord } from "./map-record.ts";
+import { type MapScene, sceneOf } from "./map-scene.ts";
+import { MapView } from "./map-view.ts";
+
+export type MapViewParameters = Partial<LatLng> & {
+  readonly zoom?: number;
+  readonly isNavigationMode?: boolean;
+  readonly hideSystemUserLocation?: boolean;
+};
+
+type NewMarker = Pick<MapMarker, "latitude" | "longitude" | "title"> & Partial<MapMarker>;
+
+/** The map SDK's own views, each with a channel of its own: "amap_native_view_" and its id. */
+export class MapViews {
+  private readonly records = new Map<number, MapRecord>();
+  private scene: Promise<MapScene> | undefined;
+  private lastId = 0;
+
+  constructor(
+    private readonly channels: MethodChannels,
+    private readonly mapFile: string,
+    private readonly positions: PositionSource,
+  ) {}
+
+  /** What a map holds that is there now. */
+  record(id: number) {
+    return this.records.get(id);
+  }
+
+  get ids() {
+    return [...this.records.keys()];
+  }
+
+  /** Draws a map into an element. Its channel answers from now on, before anything is painted. */
+  show(element: HTMLElement, { latitude, longitude, zoom = 16, hideSystemUserLocation }: MapViewParameters = {}) {
+    const id = ++this.lastId;
+    const channel = `amap_native_view_${id}`;
+    const record: MapRecord = { id, zoom, type: 0, markers: [], line: [], calls: [] };
+    if (latitude !== undefined && longitude !== undefined) record.centre = { latitude, longitude };
+    this.records.set(id, record);
+
+    let stopPositions: (() => void) | undefined;
+    const followPositions = (isShown: boolean) => {
+      stopPositions?.();
+      stopPositions = isShown ? this.positions.watch(hearFix) : undefined;
+    };
+    const view = new MapView(element, record, this.loadScene(), {
+      shown: followPositions,
+      pressed: (at) => void this.channels.callApp(channel, "onMapLongPressed", at),
+    });
+    const hearFix = ({ latitude, longitude, bearing }: Fix) => {
+      const own = { latitude, longitude, ...(bearing !== undefined && { heading: bearing }) };
+      if (!hideSystemUserLocation) record.own = own;
+      // A map that was told no place shows where its user is.
+      if (!record.centre && !record.fit) view.look(own);
+      view.redraw();
+    };
+    const methods = viewMethods(record, view, () => this.positions.current());
+    const endMethods = this.channels.provide(channel, methods);
+    return {
+      id,
+      remove: () => {
+        stopPositions?.();
+        view.close();
+        endMethods();
+        this.records.delete(id);
+      },
+    };
+  }
+
+  /** One for all views; after a failure the next view tries again. */
+  private loadScene() {
+    this.scene ??= fetchMap(this.mapFile).then(sceneOf);
+    this.scene.catch(() => (this.scene = undefined));
+    return this.scene;
+  }
+}
+
+function viewMethods(record: MapRecord, view: MapView, findOwn: () => Promise<Fix | undefined>): NativeMethods {
+  /** Changes what the map holds, and draws it. */
+  const change =
+    <Args>(act: (args: Args) => void, anew = false) =>
+    (args: Args) => {
+      act(args);
+      view.redraw(anew);
+      return true;
+    };
+  const methods: NativeMethods = {
+    addMarker: change(({ latitude, longitude, title, isStation = false, isTerminal = false }: NewMarker) => {
+      record.markers.push({ latitude, longitude, title, isStation, isTerminal });
+    }),
+    setCenter: change(({ latitude, longitude, zoom = 16 }: LatLng & { zoom?: number }) => {
+      view.look({ latitude, longitude }, zoom);
+    }),
+    setMapType: change(({ type }: { type: number }) => (record.type = type), true),
+    addUserMarker: change(({ latitude, longitude, heading }: LatLng & { heading: number }) => {
+      record.user = { latitude, longitude, heading };
+    }),
+    fitMapToPoints: change(
+      ({ points, padding = 50, animated = true }: { points: LatLng[]; padding?: number; animated?: boolean }) => {
+        if (points.length === 0) return;
+        record.fit = { points, padding };
+        view.fit(points, padding, animated);
+      },
+    ),
+    drawPolyline: change(({ points }: { points: LatLng[] }) => (record.line = points)),
+    addFusionMarker: change(({ latitude, longitude, heading }: LatLng & { heading: number }) => {
+      record.fusion = { latitude, longitude, heading };
+    }),
+    removeFusionMarker: change(() => delete record.fusion),
+    resetToUserLocation: async () => {
+      const own = record.own ?? (await findOwn());
+      if (own) view.look({ latitude: own.latitude, longitude: own.longitude }, record.zoom, true);
+      return own !== undefined;
+    },
+  };
+  return Object.fromEntries(
+    Object.entries(methods).map(([name, method]) => [
+      name,
+      (args: never) => {
+        record.calls.push(name);
+        return method(args);
+      },
+    ]),
+  );
+}

@@ -1,0 +1,71 @@
+import * as z from "zod/mini";
+import { displaySteps } from "./display-steps.ts";
+import { type LatLng, points } from "./lat-lng.ts";
+import { type SdkMap, sdkMaps, whole } from "./map-fields.ts";
+import { readRouteStep, type RouteStep } from "./route-step.ts";
+import { formatDurationText, formatRouteDistance } from "./route-texts.ts";
+
+export type RouteEnds = {
+  readonly originLocation: LatLng;
+  readonly originName: string;
+  readonly destinationLocation: LatLng;
+  readonly destination: string;
+};
+
+const counts = [
+  "turnCount",
+  "crosswalkCount",
+  "flyoverCount",
+  "underpassCount",
+  "stairCount",
+  "escalatorCount",
+  "elevatorCount",
+] as const;
+
+/** A way on foot. */
+export type RouteInfo = RouteEnds &
+  Readonly<Record<(typeof counts)[number], number>> & {
+    /** Its place in the reply, from 0. */
+    readonly routeIndex: number;
+    readonly label?: string;
+    readonly distance: number;
+    readonly duration: number;
+    readonly trafficLightCount: number;
+    readonly steps: readonly RouteStep[];
+    readonly nativeSteps: readonly RouteStep[];
+    readonly polyline: readonly LatLng[];
+  };
+
+const route = z.object({
+  distance: whole,
+  duration: whole,
+  trafficLightCount: whole,
+  turnCount: whole,
+  crosswalkCount: whole,
+  flyoverCount: whole,
+  underpassCount: whole,
+  stairCount: whole,
+  escalatorCount: whole,
+  elevatorCount: whole,
+  steps: sdkMaps,
+  polyline: points,
+});
+
+/** Reads a way of the map SDK. Fails when a field is of the wrong kind. */
+export function readRouteInfo(map: SdkMap, ends: RouteEnds, routeIndex = 0): RouteInfo {
+  const { steps = [], polyline, trafficLightCount, ...figures } = route.parse(map);
+  const nativeSteps = steps.map(readRouteStep);
+  return {
+    ...ends,
+    ...figures,
+    routeIndex,
+    ...(routeIndex === 0 && { label: "推荐" }),
+    trafficLightCount: Math.max(0, trafficLightCount),
+    steps: displaySteps(nativeSteps),
+    nativeSteps,
+    polyline: polyline.length > 0 ? polyline : nativeSteps.flatMap((native) => native.polyline),
+  };
+}
+
+export const describeRouteInfo = ({ destination, distance, duration }: RouteInfo) =>
+  `RouteInfo(destination: ${destination}, distance: ${formatRouteDistance(distance)}, duration: ${formatDurationText(duration)})`;
