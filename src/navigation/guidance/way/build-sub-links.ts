@@ -23,10 +23,13 @@ type PlacedLink = {
 /** A piece with the number of its last coordinate on the way's line, and its link's among all links. */
 type PlacedPiece = { readonly piece: SubLink; readonly end: number; readonly placedLink: number };
 
+/** The links of all steps as one line. */
+export const wayLine = (steps: readonly Step[]) =>
+  new WayLine(steps.flatMap(({ links = [] }) => links.flatMap(({ coordinates }) => coordinates)));
+
 /** All pieces of a way in their order, with their turns, crossings and distances. */
-export function buildSubLinks(steps: readonly Step[]): SubLink[] {
+export function buildSubLinks(steps: readonly Step[], line = wayLine(steps)): SubLink[] {
   const links = placeLinks(steps);
-  const line = new WayLine(links.flatMap(({ link }) => link.coordinates));
   const roleOf = pointRoles(line);
   const pieces = links.flatMap(({ link, step, place, firstPoint }, placedLink) =>
     splitLink(link, step, place, (coordinate) => roleOf(firstPoint + coordinate)).map((piece) => ({

@@ -32,6 +32,14 @@ export class WayLine {
     return normalizeAngle(bearingTo(here, after) - bearingTo(before, here));
   }
 
+  /** The directions that the way takes between two distances from its start. Very short legs have none of their own. */
+  directionsBetween(from: number, to: number) {
+    return this.points.slice(1).flatMap((end, i) => {
+      const shared = Math.min(this.along[i + 1]!, to) - Math.max(this.along[i]!, from);
+      return shared >= 1 ? [bearingTo(this.points[i]!, end)] : [];
+    });
+  }
+
   /** Where the way turns. */
   corners(): Corner[] {
     return this.sharpest([...this.points.keys()], cornerReach, turnAngle);
