@@ -1,64 +1,18 @@
 // Compares the turns that the guidance would tell of with the shape of the ways, and prints the worst places.
 //   tsx scripts/ways/compare-turns.ts ways.json [how many places]
 // ways.json: a list of walking routes as the map SDK delivers them, each with steps of links.
-import { readFileSync } from "node:fs";
-import { stepActionFromText, type Step } from "../../src/navigation/guidance/journey/step.ts";
 import { analyzeLinks } from "../../src/navigation/guidance/way/analyze-links.ts";
-import { linkFromJson } from "../../src/navigation/guidance/way/link.ts";
 import type { SubLink } from "../../src/navigation/guidance/way/sub-link.ts";
 import { isTurn, sideOf } from "../../src/navigation/guidance/way/turn-direction.ts";
-import { bearingTo, distanceTo, normalizeAngle } from "../../src/positioning/distance-and-bearing.ts";
+import { normalizeAngle } from "../../src/positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../src/positioning/lat-lng.ts";
+import { readWays, WayShape } from "./way-shape.ts";
 
-type Way = { steps: { action?: string; iconType?: number; links: unknown[] }[] };
-type Told = { at: number; side: number; kind: "turn" | "fork" | "curve"; length: number };
+type Told = { at: number; side: number; kind: "turn" | "fork" | "curve"; length: number; isSharp?: boolean };
 type Place = { why: string; way: number; at: number; angle: number; where: LatLng };
 
 const [path, many = "10"] = process.argv.slice(2);
-const ways = JSON.parse(readFileSync(path!, "utf8")) as Way[];
-
-/** The way as it is walked, seen over stretches that no single corner fills. */
-class Shape {
-  readonly along: number[];
-  constructor(readonly points: readonly LatLng[]) {
-    let metres = 0;
-    this.along = points.map((point, i) => (metres += i === 0 ? 0 : distanceTo(points[i - 1]!, point)));
-  }
-
-  get length() {
-    return this.along.at(-1)!;
-  }
-
-  pointAt(metres: number): LatLng {
-    const i = this.along.findIndex((there) => there >= metres);
-    if (i <= 0) return this.points.at(i)!;
-    const [from, to] = [this.points[i - 1]!, this.points[i]!];
-    const share = (metres - this.along[i - 1]!) / (this.along[i]! - this.along[i - 1]!);
-    return {
-      latitude: from.latitude + (to.latitude - from.latitude) * share,
-      longitude: from.longitude + (to.longitude - from.longitude) * share,
-    };
-  }
-
-  heading = (from: number, to: number) => bearingTo(this.pointAt(from), this.pointAt(to));
-
-  /** Twenty metres after a place against twenty before it, the corner itself left out. */
-  turnAt = (at: number) => normalizeAngle(this.heading(at + 4, at + 24) - this.heading(at - 24, at - 4));
-
-  bends(least: number) {
-    const bends: { at: number; angle: number }[] = [];
-    for (let at = 24; at < this.length - 24; at += 2) {
-      if (Math.abs(this.turnAt(at)) < least) continue;
-      let peak = at;
-      const side = Math.sign(this.turnAt(at));
-      for (; at < this.length - 24 && this.turnAt(at) * side >= least; at += 2) {
-        if (this.turnAt(at) * side > this.turnAt(peak) * side) peak = at;
-      }
-      bends.push({ at: peak, angle: this.turnAt(peak) });
-    }
-    return bends;
-  }
-}
+const ways = readWays(path!);
 
 function toldOf(piece: SubLink): Told[] {
   const end = piece.distFromStart + piece.pathLen;
@@ -68,7 +22,7 @@ function toldOf(piece: SubLink): Told[] {
   }
   if (isTurn(piece.boundary)) {
     const kind = piece.boundary.startsWith("slight") ? "fork" : "turn";
-    told.push({ at: end, side: sideOf(piece.boundary), kind, length: 0 });
+    told.push({ at: end, side: sideOf(piece.boundary), kind, length: 0, isSharp: piece.boundary.startsWith("sharp") });
   }
   return told;
 }
@@ -88,20 +42,11 @@ const total = {
 };
 const places: Place[] = [];
 
-ways.forEach((way, number) => {
-  const steps = way.steps.map(({ action, iconType, links }): Step => ({
-    instruction: "",
-    distance: 0,
-    duration: 0,
-    points: [],
-    action: stepActionFromText(action),
-    iconType,
-    links: links.map(linkFromJson),
-  }));
+ways.forEach((steps, number) => {
   const begun = performance.now();
   const { subLinks } = analyzeLinks(steps);
   total.ms += performance.now() - begun;
-  const shape = new Shape(steps.flatMap(({ links = [] }) => links.flatMap(({ coordinates }) => coordinates)));
+  const shape = new WayShape(steps);
   const told = subLinks.flatMap(toldOf);
   const note = (why: string, at: number, angle: number) =>
     places.push({ why, way: number, at, angle, where: shape.pointAt(at) });
@@ -112,7 +57,7 @@ ways.forEach((way, number) => {
     // Who turns right round may do so to either side.
     const isTold = told.some(
       (word) =>
-        (word.side === Math.sign(angle) || Math.abs(angle) > 160) &&
+        (word.side === Math.sign(angle) || word.isSharp || Math.abs(angle) > 160) &&
         word.at > at - 30 - word.length &&
         word.at < at + 30,
     );

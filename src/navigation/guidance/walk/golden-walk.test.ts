@@ -37,17 +37,19 @@ function walkerOn(steps: readonly Step[], interval = 20) {
   const length = way.subLinks[0]!.distToEnd + way.subLinks[0]!.pathLen;
   const heard: string[] = [];
   const asked: number[] = [];
-  let metres = 0;
+  let [metres, time] = [0, 0];
   const emit = (command: GuidanceCommand) => void heard.push(sentenceOf(command));
-  const events = new WayEvents(emit);
+  const events = new WayEvents(emit, () => time);
   const reminders = new ProgressReminders(events, emit, () => asked.push(metres));
   events.interval = reminders.interval = interval;
   events.follow(way);
   return {
     asked,
+    events,
     /** Puts the walker so many metres along the way, and answers what they hear there. */
-    at(along: number) {
+    at(along: number, seconds = 1) {
       metres = along;
+      time += seconds * 1000;
       const last = way.subLinksByStep.map((pieces) => pieces.at(-1)!);
       const found = last.findIndex(({ distToEnd }) => length - distToEnd > along);
       const step = found < 0 ? last.length - 1 : found;
@@ -127,16 +129,17 @@ test("who turns back before a turn or after it, and comes again, hears of it aga
 test.each([
   { what: "a turn just passed", from: 69, to: 104, heard: ["现在向右转弯，向东前行"] },
   { what: "a turn far behind", from: 60, to: 140, heard: ["沿当前道路前行59米"] },
-])("after a stretch without positions, $what: $heard", ({ from, to, heard }) => {
+  { what: "a turn passed in a leap", from: 90, to: 115, seconds: 1, heard: ["现在向右转弯，向东前行"] },
+])("$what, when no position came: $heard", ({ from, to, seconds = 60, heard }) => {
   const walker = walkerOn(corner, 500);
   walker.at(from);
-  expect(walker.at(to)).toEqual(heard);
+  expect(walker.at(to, seconds)).toEqual(heard);
 });
 
 test("several turns missed are one sentence", () => {
   const walker = walkerOn(goldenWay, 500);
   walker.at(20);
-  expect(walker.at(130)).toEqual(["multipleEventsMissed"]);
+  expect(walker.at(250, 60)).toEqual(["multipleEventsMissed"]);
 });
 
 test("a curve that ends in a corner is no way straight on", () => {
@@ -171,4 +174,11 @@ test("bridges and tunnels are told ahead and at their ends", () => {
     "前方30米下天桥",
     "现在下天桥",
   ]);
+});
+
+test("an instruction given from afar is given again in time", () => {
+  const walker = walkerOn(corner, 200);
+  walker.at(10);
+  walker.events.tellPresentInstruction();
+  expect(walker.walk(11, 80, 1)).toEqual(["前方89米，向右转弯", "前方29米，向右转弯"]);
 });

@@ -10,8 +10,10 @@ import { ToldEvents } from "./told-events.ts";
 export type WayPosition = { readonly step: number; readonly segmentRemain: number; readonly routeRemain: number };
 
 const ahead = 30;
-/** Further behind than this, a turn is no longer "now". */
+/** Further behind than this, a turn is no longer "now"... */
 const justPassed = 10;
+/** ...unless the position has only jumped: so soon after the last one nobody has walked that far. */
+const jump = { metres: 25, milliseconds: 3000 };
 
 const isCurve = (piece: SubLink | undefined) => piece?.category === "curve" && isTurn(piece.direction);
 const hasEndEvent = ({ boundary, crossing }: SubLink) => isTurn(boundary) || crossing;
@@ -23,9 +25,14 @@ export class WayEvents {
   private way: LinkAnalysis | undefined;
   private here: WayPosition = { step: 0, segmentRemain: 0, routeRemain: 0 };
   private lastPiece: number | undefined;
+  private lastTime = -Infinity;
   private readonly told = new ToldEvents();
 
-  constructor(private readonly emit: (command: GuidanceCommand) => void) {}
+  constructor(
+    private readonly emit: (command: GuidanceCommand) => void,
+    /** In milliseconds. */
+    private readonly now = () => performance.now(),
+  ) {}
 
   /** Another way, or the same one anew: what was told counts no more. */
   follow(way: LinkAnalysis) {
@@ -41,8 +48,10 @@ export class WayEvents {
     const { subLinks } = this.way;
     this.told.forgetWhatIsLeft((piece) => this.metresTo(subLinks[piece]!));
     const current = this.currentPiece()!.index;
-    if (this.lastPiece !== undefined) this.catchUp(subLinks.slice(this.lastPiece, current));
-    this.lastPiece = current;
+    const time = this.now();
+    const reach = time - this.lastTime <= jump.milliseconds ? jump.metres : justPassed;
+    if (this.lastPiece !== undefined) this.catchUp(subLinks.slice(this.lastPiece, current), reach);
+    [this.lastPiece, this.lastTime] = [current, time];
     pieces.some((piece) => this.tellCurve(piece) || this.tellEnd(piece));
     subLinks.slice(pieces[0]!.index).some((piece) => this.tellPassage(piece));
   }
@@ -60,7 +69,10 @@ export class WayEvents {
     return !hasEndEvent(piece) || this.told.announcedAt(piece) !== undefined;
   }
 
-  /** What holds now, for somebody who has missed what was said: the next turn or crossing, else the metres to the goal. */
+  /**
+   * What holds now, for somebody who has missed what was said: the next turn or crossing, else the metres to the goal. What
+   * is told from afar is told again when it comes near.
+   */
   tellPresentInstruction() {
     const current = this.currentPiece();
     if (!current) return;
@@ -96,7 +108,7 @@ export class WayEvents {
   }
 
   private announceCurve(piece: SubLink, dist: number) {
-    this.told.tell(piece, "curveAhead");
+    if (dist <= ahead) this.told.tell(piece, "curveAhead");
     this.tell({ type: "approachingLinkTurn", dist, linkTurn: piece.direction, cat: "curve", subLink: piece });
   }
 
@@ -137,7 +149,7 @@ export class WayEvents {
   private announceEnd(piece: SubLink, dist: number) {
     const next = this.way!.subLinks[piece.index + 1] ?? piece;
     const { crossing, tl, boundary } = piece;
-    this.told.announce(piece, dist);
+    if (dist <= ahead) this.told.announce(piece, dist);
     this.tell({
       // Who turns onto a crossing must hear of both.
       type: crossing ? "approachingLinkJunction" : "approachingLinkTurn",
@@ -159,23 +171,19 @@ export class WayEvents {
   }
 
   /** Pieces that were left since the last position may have had something to tell. */
-  private catchUp(left: readonly SubLink[]) {
-    const missed = left.filter((piece) =>
-      isCurve(piece)
-        ? !this.told.isTold(piece, "curveEntered")
-        : hasEndEvent(piece) && !this.told.isTold(piece, "endEntered"),
-    );
-    const [only, ...more] = missed;
-    if (!only) return;
-    if (more.length > 0) {
-      for (const piece of missed) this.told.tell(piece, isCurve(piece) ? "curveEntered" : "endEntered");
-      this.tell({ type: "multipleEventsMissed" });
-      return;
-    }
-    const behind = (isCurve(only) ? only.pathLen : 0) - this.metresTo(only);
-    if (behind > justPassed) this.tellPresentInstruction();
-    else if (isCurve(only)) this.enterCurve(only, 0);
-    else this.enterEnd(only, 0);
+  private catchUp(left: readonly SubLink[], reach: number) {
+    const curves = left.filter((piece) => isCurve(piece) && !this.told.isTold(piece, "curveEntered"));
+    const ends = left.filter((piece) => hasEndEvent(piece) && !this.told.isTold(piece, "endEntered"));
+    for (const piece of curves) this.told.tell(piece, "curveEntered");
+    for (const piece of ends) this.told.tell(piece, "endEntered");
+    // A crossing beside a turn doesn't make several of it.
+    const turns = ends.filter(({ boundary }) => isTurn(boundary));
+    const end = turns[0] ?? (curves.length === 0 ? ends.at(-1) : undefined);
+    const curve = curves[0];
+    if (curves.length + turns.length > 1) this.tell({ type: "multipleEventsMissed" });
+    else if (end && this.metresTo(end) >= -reach) this.enterEnd(end, 0);
+    else if (curve && this.metresTo(curve) - curve.pathLen >= -reach) this.enterCurve(curve, 0);
+    else if (end ?? curve) this.tellPresentInstruction();
   }
 
   /** Onto a bridge, into a tunnel, and out again. */
