@@ -8,6 +8,7 @@ import {
   describeUpcomingPassage,
   describeUpcomingTurn,
 } from "../../src/navigation/guidance/sentences/way-sentences.ts";
+import { HeadingCheck } from "../../src/navigation/guidance/walk/heading-check.ts";
 import { ProgressReminders } from "../../src/navigation/guidance/walk/progress-reminders.ts";
 import { WayEvents } from "../../src/navigation/guidance/walk/way-events.ts";
 import { analyzeLinks } from "../../src/navigation/guidance/way/analyze-links.ts";
@@ -50,7 +51,7 @@ function wavering(shape: WayShape, metres: number) {
     { east: 0, north: 0 },
   ];
   return (second: number, along: number) => {
-    if (metres === 0) return along;
+    if (metres === 0) return { along, aside: 0 };
     const error = () => ({ east: (random() * 2 - 1) * metres * 1.7, north: (random() * 2 - 1) * metres * 1.7 });
     if (second % 25 === 0) [from, to] = [to, error()];
     const share = (second % 25) / 25;
@@ -64,11 +65,11 @@ function wavering(shape: WayShape, metres: number) {
       const away = distanceTo(seen, shape.pointAt(there));
       if (away < least) [best, least] = [there, away];
     }
-    return best;
+    return { along: best, aside: least };
   };
 }
 
-const total = { metres: 0, bends: 0, at: 0, before: 0, now: 0, falseNow: 0, sentences: 0 };
+const total = { metres: 0, bends: 0, at: 0, before: 0, now: 0, falseNow: 0, sentences: 0, alerts: 0 };
 const places: string[] = [];
 
 ways.forEach((steps, number) => {
@@ -81,10 +82,15 @@ ways.forEach((steps, number) => {
   const reminders = new ProgressReminders(events, emit, () => {});
   events.interval = reminders.interval = 20;
   events.follow(way);
+  // Who walks along the way faces along it: each alert is false.
+  const compass = new HeadingCheck(
+    ({ type }) => void (type === "headingDeviation" && total.alerts++),
+    () => time,
+  );
   const stepEnds = way.subLinksByStep.map((pieces) => shape.length - (pieces.at(-1)?.distToEnd ?? 0));
   const positionAt = wavering(shape, Number(off));
   for (let second = 0; along < shape.length; second++, along += 1.2, time += 1000) {
-    const seen = positionAt(second, along);
+    const { along: seen, aside } = positionAt(second, along);
     const step = Math.max(
       0,
       stepEnds.findIndex((end) => end > seen),
@@ -92,6 +98,10 @@ ways.forEach((steps, number) => {
     const routeRemain = Math.floor(shape.length - seen);
     events.moveTo({ step, routeRemain, segmentRemain: Math.floor(stepEnds[step]! - seen) });
     reminders.moveTo(routeRemain);
+    if (along > 2 && along < shape.length - 2) {
+      const place = { line: way.line, along: seen, aside, accuracy: Number(off) * 1.7 };
+      compass.turnTo(shape.heading(along - 1, along + 1), place);
+    }
   }
   if (number === heard) for (const { at, text } of told) console.log(`${Math.round(at)} m: ${text}`);
 
@@ -130,4 +140,5 @@ console.log(
   `bends of 65° or more told at them: ${share(total.at, total.bends)}, before: ${share(total.before, total.bends)}`,
 );
 console.log(`"现在向…转弯" without a turn: ${share(total.falseNow, total.now)}`);
+console.log(`"方向偏…" for somebody who walks rightly: ${total.alerts}`);
 for (const place of places.slice(0, Number(many))) console.log(place);

@@ -52,7 +52,8 @@ export class WayEvents {
     const reach = time - this.lastTime <= jump.milliseconds ? jump.metres : justPassed;
     if (this.lastPiece !== undefined) this.catchUp(subLinks.slice(this.lastPiece, current), reach);
     [this.lastPiece, this.lastTime] = [current, time];
-    pieces.some((piece) => this.tellCurve(piece) || this.tellEnd(piece));
+    // What lies behind the next place has to wait for it.
+    pieces.some((piece) => this.tellCurve(piece) || this.tellEnd(piece) || this.isNextPlace(piece));
     subLinks.slice(pieces[0]!.index).some((piece) => this.tellPassage(piece));
   }
 
@@ -82,6 +83,11 @@ export class WayEvents {
       if (hasEndEvent(piece) && toEnd >= 0) return this.announceEnd(piece, toEnd);
     }
     this.tell({ type: "subLinkProgress", dist: this.here.routeRemain, subLink: current });
+  }
+
+  private isNextPlace(piece: SubLink) {
+    const metres = this.metresTo(piece);
+    return (isCurve(piece) && metres - piece.pathLen > 1) || (hasEndEvent(piece) && metres > 1);
   }
 
   /** The way to a piece's end, negative behind it. */
