@@ -1,5 +1,6 @@
 import { print } from "../../core/print.ts";
-import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
+import { compassName } from "../../positioning/compass-name.ts";
+import type { DeviceSpeechSynthesizer, SpeechEndListener } from "../../speech/output/device-speech-synthesizer.ts";
 import { speechUtterance, type ChannelBehavior, type TtsPriority } from "../../speech/output/speech-utterance.ts";
 
 export type NavigationSpeechCategory =
@@ -12,7 +13,10 @@ export type NavigationSpeechCategory =
   | "nav_turn"
   | "nav_reroute";
 
-/** The voice of one navigation feature. Each owner has its own, and silences only that. */
+/**
+ * The voice of one navigation feature. Each owner has its own, and silences only that. What speaks ends when its text is
+ * queued, not when it has been heard: that is for the listener.
+ */
 export class NavigationTtsHelper {
   private isReleased = false;
 
@@ -20,13 +24,59 @@ export class NavigationTtsHelper {
     print("NavigationTtsHelper: 创建实例");
   }
 
-  /** Ends when the text is queued, not when it has been heard. */
   async speakNavigationText(
     text: string,
     category: NavigationSpeechCategory = "nav_instruction",
     priority: TtsPriority = "normal",
+    onEnded?: SpeechEndListener,
   ) {
-    await this.speakNavigationUtterance(text, category, priority, "replace");
+    await this.speakNavigationUtterance(text, category, priority, "replace", onEnded);
+  }
+
+  async speakInstructionText(text: string, onEnded?: SpeechEndListener) {
+    await this.speakNavigationText(text, "nav_instruction", "normal", onEnded);
+  }
+
+  async speakArrivedNearby(place: string, onEnded?: SpeechEndListener) {
+    await this.speakNavigationText(`您已到达${place}`, "nav_proximity", "critical", onEnded);
+  }
+
+  async speakArrivingIn100m(place: string, onEnded?: SpeechEndListener) {
+    await this.speakNavigationText(`还有100米到达${place}`, "nav_proximity", "high", onEnded);
+  }
+
+  async speakArrivingIn300m(place: string, onEnded?: SpeechEndListener) {
+    await this.speakNavigationText(`还有300米到达${place}`, "nav_proximity", "high", onEnded);
+  }
+
+  async speakFavoriteNearby(favorite: string, onEnded?: SpeechEndListener) {
+    await this.speakNavigationUtterance(`你在收藏地点${favorite}附近`, "nav_proximity", "high", "queue", onEnded);
+  }
+
+  async speakPoiAlongWay(place: string, side?: string, onEnded?: SpeechEndListener) {
+    const text = side ? `${place}，${side}` : `旁边有${place}`;
+    await this.speakNavigationUtterance(text, "nav_poi", "low", "queue", onEnded);
+  }
+
+  /** `withDegrees` is the user's setting. */
+  async announceCompassHeading(magneticHeading: number, withDegrees: boolean, onEnded?: SpeechEndListener) {
+    const degrees = withDegrees ? `${Math.round(magneticHeading)}度` : "";
+    await this.speakNavigationText(`${compassName(magneticHeading)}${degrees}`, "nav_compass", "low", onEnded);
+  }
+
+  async speakHeadingCorrect(onEnded?: SpeechEndListener) {
+    if (this.isReleased) onEnded?.(true);
+    else await this.speakNavigationUtterance("方向正确", "nav_heading", "critical", "interrupt", onEnded);
+  }
+
+  async speakDestinationArrived(place: string, onEnded?: SpeechEndListener) {
+    await this.speakNavigationText(`您已到达目的地，${place}`, "nav_arrival", "critical", onEnded);
+  }
+
+  /** The accuracy in metres; 0 when it isn't known. */
+  async announceCurrentLocation(place: string, accuracy: number, onEnded?: SpeechEndListener) {
+    const error = accuracy > 0 ? `，定位误差${Math.round(accuracy)}米` : "";
+    await this.speakNavigationText(`当前位于${place}附近${error}`, "nav_instruction", "high", onEnded);
   }
 
   async stopNavigationSpeech() {
@@ -45,16 +95,14 @@ export class NavigationTtsHelper {
     channel: NavigationSpeechCategory,
     priority: TtsPriority,
     channelBehavior: ChannelBehavior,
+    onEnded: SpeechEndListener | undefined,
   ) {
-    if (this.isReleased) {
-      print("NavigationTtsHelper: 已释放，跳过播报");
-      return;
-    }
-    if (text === "") {
-      print("NavigationTtsHelper: 文本为空，跳过");
+    if (this.isReleased || text === "") {
+      print(`NavigationTtsHelper: ${this.isReleased ? "已释放，跳过播报" : "文本为空，跳过"}`);
+      onEnded?.(true);
       return;
     }
     print(() => `NavigationTtsHelper: 播报 [TtsPriority.${priority}/${channel}] - ${text}`);
-    this.synthesizer.enqueuePlayItem(speechUtterance(text, { priority, channel, channelBehavior }));
+    this.synthesizer.enqueuePlayItem(speechUtterance(text, { priority, channel, channelBehavior }), onEnded);
   }
 }

@@ -1,0 +1,67 @@
+import { readFileSync } from "node:fs";
+import { stepActionFromText, type Step } from "../../src/navigation/guidance/journey/step.ts";
+import { linkFromJson } from "../../src/navigation/guidance/way/link.ts";
+import { bearingTo, distanceTo, normalizeAngle } from "../../src/positioning/distance-and-bearing.ts";
+import type { LatLng } from "../../src/positioning/lat-lng.ts";
+
+type SdkWay = { steps: { action?: string; iconType?: number; links: unknown[] }[] };
+
+/** Reads a list of walking routes as the map SDK delivers them, each with steps of links. */
+export const readWays = (path: string) =>
+  (JSON.parse(readFileSync(path, "utf8")) as SdkWay[]).map(({ steps }) =>
+    steps.map(({ action, iconType, links }): Step => ({
+      instruction: "",
+      distance: 0,
+      duration: 0,
+      points: [],
+      action: stepActionFromText(action),
+      iconType,
+      links: links.map(linkFromJson),
+    })),
+  );
+
+/** The way as it is walked, seen over stretches that no single corner fills. */
+export class WayShape {
+  readonly along: number[];
+  readonly points: readonly LatLng[];
+
+  constructor(steps: readonly Step[]) {
+    this.points = steps.flatMap(({ links = [] }) => links.flatMap(({ coordinates }) => coordinates));
+    let metres = 0;
+    this.along = this.points.map((point, i) => (metres += i === 0 ? 0 : distanceTo(this.points[i - 1]!, point)));
+  }
+
+  get length() {
+    return this.along.at(-1)!;
+  }
+
+  pointAt(metres: number): LatLng {
+    const i = this.along.findIndex((there) => there >= metres);
+    if (i <= 0) return this.points.at(i)!;
+    const [from, to] = [this.points[i - 1]!, this.points[i]!];
+    const share = (metres - this.along[i - 1]!) / (this.along[i]! - this.along[i - 1]!);
+    return {
+      latitude: from.latitude + (to.latitude - from.latitude) * share,
+      longitude: from.longitude + (to.longitude - from.longitude) * share,
+    };
+  }
+
+  heading = (from: number, to: number) => bearingTo(this.pointAt(from), this.pointAt(to));
+
+  /** Twenty metres after a place against twenty before it, the corner itself left out. */
+  turnAt = (at: number) => normalizeAngle(this.heading(at + 4, at + 24) - this.heading(at - 24, at - 4));
+
+  bends(least: number) {
+    const bends: { at: number; angle: number }[] = [];
+    for (let at = 24; at < this.length - 24; at += 2) {
+      if (Math.abs(this.turnAt(at)) < least) continue;
+      let peak = at;
+      const side = Math.sign(this.turnAt(at));
+      for (; at < this.length - 24 && this.turnAt(at) * side >= least; at += 2) {
+        if (this.turnAt(at) * side > this.turnAt(peak) * side) peak = at;
+      }
+      bends.push({ at: peak, angle: this.turnAt(peak) });
+    }
+    return bends;
+  }
+}

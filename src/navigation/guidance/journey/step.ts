@@ -1,0 +1,61 @@
+import { printedReal } from "../../../core/printed-form.ts";
+import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { Link } from "../way/link.ts";
+
+/** What one does at a step's end. */
+export type StepAction =
+  | "straight"
+  | "turnLeft"
+  | "turnRight"
+  | "slightLeft"
+  | "slightRight"
+  | "sharpLeft"
+  | "sharpRight"
+  | "uturn"
+  | "arrive";
+
+/** What one walks on, or through. */
+export type StepFacility =
+  | "unknown"
+  | "crosswalk"
+  | "overpass"
+  | "underpass"
+  | "stairs"
+  | "escalator"
+  | "elevator"
+  | "building"
+  | "subway"
+  | "trafficLight";
+
+/** A stretch of a walk, up to the place where something is to be done. Metres and seconds. */
+export type Step = {
+  /** Empty when there is none. */
+  readonly instruction: string;
+  readonly distance: number;
+  readonly duration: number;
+  readonly points: readonly LatLng[];
+  readonly action: StepAction;
+  readonly facility?: StepFacility | undefined;
+  readonly road?: string | undefined;
+  readonly links?: readonly Link[] | undefined;
+  /** The map SDK's number for what follows the step. */
+  readonly iconType?: number | undefined;
+};
+
+export const printStep = ({ action, distance, instruction }: Step) =>
+  `Step(StepAction.${action}, ${printedReal(distance)}m, "${instruction}")`;
+
+const actions: ReadonlyMap<string, StepAction> = new Map([
+  ["左转", "turnLeft"],
+  ["右转", "turnRight"],
+  ["向左前方", "slightLeft"],
+  ["向右前方", "slightRight"],
+  ["向左后方", "sharpLeft"],
+  ["向右后方", "sharpRight"],
+  ["掉头", "uturn"],
+  ["到达", "arrive"],
+  ["到达目的地", "arrive"],
+]);
+
+/** Only the map SDK's whole texts count: "请左转" is straight on. */
+export const stepActionFromText = (text: string | undefined): StepAction => actions.get(text ?? "") ?? "straight";

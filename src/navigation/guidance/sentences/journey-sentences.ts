@@ -1,0 +1,25 @@
+import type { GuidanceCommand } from "../commands/guidance-command.ts";
+import { normalizeSpokenNumbers } from "./chinese-numbers.ts";
+import { deviationWords, formatDistance, formatGuidanceDuration } from "./spoken-measures.ts";
+
+/** The map SDK's own sentence; at the goal with its name. */
+export function appendArrivalDetail({ soundText = "" }: GuidanceCommand, detail: string) {
+  const text = normalizeSpokenNumbers(soundText);
+  return soundText.includes("到达目的地") && detail ? `${text}，${detail}` : text;
+}
+
+const setOut = (direction: string | undefined) => (direction ? `，向${direction}出发` : "");
+
+export const navigationStartText = (direction: string | undefined, metres: number, seconds: number) =>
+  `开始导航，全程${formatDistance(metres)}，预计${formatGuidanceDuration(seconds)}${setOut(direction)}，请转动手机指向正确方向`;
+export const rerouteText = (direction: string | undefined) => `已为您重新规划路线${setOut(direction)}`;
+
+/** An angle is positive when the way lies to the right. */
+export const deviationText = (angle: number) => deviationWords(angle);
+export const headingDeviationText = (angle: number) => `方向${deviationWords(angle)}`;
+
+export const ahead300mText = (name = "") => `前方300米是${name}`;
+export const approachingStationText = (station = "") => `即将到达${station}`;
+export const arrivedGetOffText = (station = "") => `${station}到了，请下车`;
+export const transferInStationText = (direction = "", line = "") => `请站内换乘${line}，${direction}`;
+export const obstacleAheadText = () => "前方有障碍物，建议向右绕行";

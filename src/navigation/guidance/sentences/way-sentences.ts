@@ -1,0 +1,104 @@
+import { bearingTo, distanceTo } from "../../../positioning/distance-and-bearing.ts";
+import { compassName } from "../../../positioning/compass-name.ts";
+import type { GuidanceCommand } from "../commands/guidance-command.ts";
+import { isNamed, type LinkFacilityAction } from "../way/link.ts";
+import type { SubLink } from "../way/sub-link.ts";
+import { isTurn, sideOf, type LinkTurnDirection } from "../way/turn-direction.ts";
+import { turnWords, whole } from "./spoken-measures.ts";
+
+const passages: Readonly<Record<LinkFacilityAction, string>> = {
+  enterOverpass: "上天桥",
+  exitOverpass: "下天桥",
+  enterUnderpass: "进地下通道",
+  exitUnderpass: "出地下通道",
+};
+
+/** How far one goes on before something happens. */
+export function describeFollowRoad({ dist, subLink }: GuidanceCommand) {
+  const road = isNamed(subLink?.road) ? subLink.road : "当前道路";
+  return `沿${road}前行${whole(dist)}米`;
+}
+
+/** A bridge or a tunnel, entered or left; empty when there is none. */
+export function describeUpcomingPassage({ dist, subLink }: GuidanceCommand) {
+  const words = subLink?.facilityAction && passages[subLink.facilityAction];
+  if (!words) return "";
+  return whole(dist) < 1 ? `现在${words}` : `前方${whole(dist)}米${words}`;
+}
+
+/** What to do now. */
+export function describeCurrentManeuver({ linkTurn, cat, subLink }: GuidanceCommand) {
+  if (!linkTurn) return `进入弯道${curveLength(subLink)}`;
+  if (cat !== "line") return `进入向${curveSide(linkTurn, subLink)}弯道${curveLength(subLink)}`;
+  if (!isTurn(linkTurn)) return describeCrossingNow(subLink);
+  const [from, to] = [subLink?.points[0], subLink?.points.at(-1)];
+  const then = from && to && distanceTo(from, to) > 1 ? `，向${compassName(bearingTo(from, to))}前行` : "";
+  return `现在${turnWords[linkTurn]}${then}`;
+}
+
+function describeCrossingNow(piece: SubLink | undefined) {
+  if (!piece?.crossing) return "现在直行";
+  switch (piece.type) {
+    case "passby":
+      return `现在经过${junction(piece)}`;
+    case "uncertain":
+      return "现在路口直行，注意安全";
+    case "turnAndCross":
+      return `现在过${junction(piece)}`;
+    case "crossAndTurn":
+      return `现在${crossThenTurn(piece)}`;
+    case "none":
+      return "现在直行";
+  }
+}
+
+/** A turn or a curve ahead; empty when the command tells of none. */
+export function describeUpcomingTurn({ dist, linkTurn, cat, subLink }: GuidanceCommand) {
+  if (!linkTurn || !cat) return "";
+  if (cat === "line") return turnAt(whole(dist), linkTurn);
+  const side = curveSide(linkTurn, subLink);
+  return whole(dist) < 1 ? `前方向${side}弯道，请沿着弯道缓慢向${side}前行` : `前方${whole(dist)}米有向${side}弯道`;
+}
+
+/** A street ahead, and how to cross it. */
+export function describeCrossingAhead({ dist, linkTurn, trafficLight, subLink }: GuidanceCommand) {
+  const metres = whole(dist);
+  if (!subLink || subLink.type === "none") {
+    return isTurn(linkTurn)
+      ? turnAt(metres, linkTurn)
+      : `前方有${trafficLight ? "红绿灯" : ""}路口，继续直行，注意安全`;
+  }
+  const ahead = metres < 1 ? "" : `前方${metres}米，`;
+  // Only a piece whose end isn't known is judged by its own direction: that is the turn at its start.
+  const turn = subLink.boundary ?? subLink.direction;
+  switch (subLink.type) {
+    case "passby":
+      return `${ahead}经过${junction(subLink)}，${isTurn(turn) ? turnWords[turn] : "继续直行"}`;
+    case "uncertain":
+      if (isTurn(turn)) return turnAt(metres, turn);
+      return metres < 1 ? "路口直行" : `前方${metres}米有路口，继续直行，注意安全`;
+    case "turnAndCross":
+      return isTurn(turn) ? `${ahead}先${turnWords[turn]}，再过${junction(subLink)}` : `${ahead}过${junction(subLink)}`;
+    case "crossAndTurn":
+      return `${ahead}${crossThenTurn(subLink)}`;
+  }
+}
+
+const junction = ({ tl }: SubLink) => (tl ? "红绿灯路口" : "路口");
+
+const turnAt = (metres: number, turn: LinkTurnDirection) =>
+  metres < 1 ? `现在${turnWords[turn]}` : `前方${metres}米，${turnWords[turn]}`;
+
+function crossThenTurn(piece: SubLink) {
+  const turn = piece.exitDir ?? piece.boundary ?? "straight";
+  const more = piece.n >= 2 ? `，然后再过 ${piece.n - 1} 个红绿灯` : "";
+  return `${junction(piece)}过马路后${turnWords[turn]}${more}`;
+}
+
+function curveSide(turn: LinkTurnDirection, piece: SubLink | undefined) {
+  const angle = piece && Math.abs(piece.acc) > 0.01 ? piece.acc : sideOf(turn);
+  return angle < 0 ? "左" : "右";
+}
+
+const curveLength = (piece: SubLink | undefined) =>
+  piece && piece.pathLen > 0 ? `，长度${Math.round(piece.pathLen)}米` : "";

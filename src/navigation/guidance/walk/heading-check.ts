@@ -1,0 +1,97 @@
+import { print } from "../../../core/print.ts";
+import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { GuidanceCommand } from "../commands/guidance-command.ts";
+import type { WayLine } from "../way/way-line.ts";
+
+/** A walker on the way: metres along it and beside it, and how exact the position is. */
+export type PlaceOnWay = {
+  readonly line: WayLine;
+  readonly along: number;
+  readonly aside: number;
+  readonly accuracy: number;
+};
+/** A walker who makes for a place: the way's start, or the goal. */
+export type PlaceBeforeGoal = { readonly here: LatLng; readonly goal: LatLng; readonly accuracy: number };
+
+/** Within this angle, one faces the way. */
+export const rightAngle = 15;
+const pause = 3000;
+/** Metres along the way whose directions are all right: nobody knows exactly where a corner is. */
+const around = 10;
+
+/** Tells a walker who faces another way than the one to go. */
+export class HeadingCheck {
+  /** The user's settings, and whether it is the time for alerts: not while calibrating or while the page is hidden. */
+  alertAngle = 45;
+  private isOn = true;
+  private isAlerted = false;
+  private lastAlert = -Infinity;
+
+  constructor(
+    private readonly emit: (command: GuidanceCommand) => void,
+    /** In milliseconds. */
+    private readonly now = () => performance.now(),
+  ) {}
+
+  /** Switched off, it forgets that anything was wrong. */
+  setOn(isOn: boolean) {
+    this.isOn = isOn;
+    this.isAlerted = false;
+    this.lastAlert = -Infinity;
+  }
+
+  /** The next alert waits until some time after the last one has been heard. */
+  alertEnded() {
+    if (this.isAlerted) this.lastAlert = this.now();
+  }
+
+  /** How far the way lies to the right of where the walker faces; none where that would be chance. */
+  turnTo(heading: number, place: PlaceOnWay | PlaceBeforeGoal): number | undefined {
+    const deviation = "line" in place ? deviationFromWay(heading, place) : deviationFromGoal(heading, place);
+    if (deviation !== undefined && this.isOn) this.check(deviation);
+    return deviation;
+  }
+
+  private check(deviation: number) {
+    const angle = Math.abs(deviation);
+    if (angle < rightAngle) {
+      if (this.isAlerted) this.emit({ type: "headingCorrect" });
+      this.isAlerted = false;
+      this.lastAlert = -Infinity;
+    } else if (angle >= this.alertAngle) {
+      this.isAlerted = true;
+      if (this.now() - this.lastAlert < pause) return;
+      this.lastAlert = this.now();
+      print(() => `WalkingPlanner: heading deviation triggered (angleDiff=${angle.toFixed(1)}°)`);
+      this.emit({ type: "headingDeviation", dev: deviation });
+    }
+  }
+}
+
+/** So near, the direction to the goal depends on the error of the position. */
+function deviationFromGoal(heading: number, { here, goal, accuracy }: PlaceBeforeGoal) {
+  return distanceTo(here, goal) > accuracy ? normalizeAngle(bearingTo(here, goal) - heading) : undefined;
+}
+
+/**
+ * Compared with the nearest of the directions that the way takes around here, and with all that lies between them: one
+ * turns through it. Who has left the way, as after a missed turn, is compared only with what lies ahead.
+ */
+function deviationFromWay(heading: number, { line, along, aside, accuracy }: PlaceOnWay) {
+  const hasLeft = aside > around && aside > accuracy;
+  const ahead = line.directionsBetween(along, along + around);
+  const directions = hasLeft && ahead.length > 0 ? ahead : line.directionsBetween(along - around, along + around);
+  let nearest: number | undefined;
+  directions.forEach((direction, i) => {
+    const deviation = normalizeAngle(direction - heading);
+    if (nearest === undefined || Math.abs(deviation) < Math.abs(nearest)) nearest = deviation;
+    if (i > 0 && isBetween(heading, directions[i - 1]!, direction)) nearest = 0;
+  });
+  return nearest;
+}
+
+function isBetween(heading: number, from: number, to: number) {
+  const [turned, whole] = [normalizeAngle(heading - from), normalizeAngle(to - from)];
+  return Math.sign(turned) === Math.sign(whole) && Math.abs(turned) <= Math.abs(whole);
+}

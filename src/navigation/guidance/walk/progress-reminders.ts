@@ -1,0 +1,55 @@
+import { print } from "../../../core/print.ts";
+import type { GuidanceCommand } from "../commands/guidance-command.ts";
+import { printSubLink, type SubLink } from "../way/sub-link.ts";
+
+/** What the reminders ask of the events of the way. */
+export interface PieceUnderfoot {
+  currentPiece(): SubLink | undefined;
+  hasRoomForReminder(piece: SubLink): boolean;
+}
+
+/** On a long straight stretch, silence frightens: every so many metres a word on how far it goes on. */
+export class ProgressReminders {
+  /** Metres between two reminders: the user's setting. */
+  interval = 200;
+  private whole = 0;
+  private walked = 0;
+  private remindedAt = 0;
+  private askedAt = 0;
+
+  constructor(
+    private readonly way: PieceUnderfoot,
+    private readonly emit: (command: GuidanceCommand) => void,
+    /** Has the map SDK read out its own instruction. */
+    private readonly askForInstruction: () => void,
+  ) {}
+
+  /** After a new way, what was walked on the old one still counts. */
+  changeWay(length: number) {
+    this.whole = length + this.walked;
+  }
+
+  moveTo(routeRemain: number) {
+    if (routeRemain <= 0) return;
+    this.whole ||= routeRemain;
+    const walked = this.whole - routeRemain;
+    if (walked - this.remindedAt >= this.interval) this.remind(walked, routeRemain);
+    if (walked <= this.walked) return;
+    this.walked = walked;
+    if (walked - this.askedAt < this.interval) return;
+    this.askedAt = walked;
+    print(`WalkingPlanner: fallback distance triggered at ${walked}m`);
+    this.askForInstruction();
+  }
+
+  private remind(walked: number, routeRemain: number) {
+    const piece = this.way.currentPiece();
+    // A curve's length was told when it began.
+    if (!piece || piece.category === "curve") return;
+    if (routeRemain - piece.distToEnd <= 5 || !this.way.hasRoomForReminder(piece)) return;
+    this.remindedAt = walked;
+    const dist = routeRemain - piece.aggDistToEnd;
+    print(() => `WalkingPlanner: subLinkProgress dist=${dist.toFixed(1)}m walked=${walked}m ${printSubLink(piece)}`);
+    this.emit({ type: "subLinkProgress", dist, subLink: piece });
+  }
+}

@@ -1,0 +1,216 @@
+import { print } from "../../../core/print.ts";
+import { distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import { printCommand, type GuidanceCommand } from "../commands/guidance-command.ts";
+import type { LinkAnalysis } from "../way/analyze-links.ts";
+import { printSubLink, type SubLink } from "../way/sub-link.ts";
+import { isTurn } from "../way/turn-direction.ts";
+import { ToldEvents } from "./told-events.ts";
+
+/** Where the walker is: the step, and the metres to its end and to the way's. */
+export type WayPosition = { readonly step: number; readonly segmentRemain: number; readonly routeRemain: number };
+
+const ahead = 30;
+/** Further behind than this, a turn is no longer "now"... */
+const justPassed = 10;
+/** ...unless the position has only jumped: so soon after the last one nobody has walked that far. */
+const jump = { metres: 25, milliseconds: 3000 };
+
+const isCurve = (piece: SubLink | undefined) => piece?.category === "curve" && isTurn(piece.direction);
+const hasEndEvent = ({ boundary, crossing }: SubLink) => isTurn(boundary) || crossing;
+
+/** Follows a walker along the pieces of the way, and tells of turns, curves, crossings, bridges and tunnels in time. */
+export class WayEvents {
+  /** Metres walked between two announcements of the same place: the user's setting. */
+  interval = 200;
+  private way: LinkAnalysis | undefined;
+  private here: WayPosition = { step: 0, segmentRemain: 0, routeRemain: 0 };
+  private lastPiece: number | undefined;
+  private lastTime = -Infinity;
+  private readonly told = new ToldEvents();
+
+  constructor(
+    private readonly emit: (command: GuidanceCommand) => void,
+    /** In milliseconds. */
+    private readonly now = () => performance.now(),
+  ) {}
+
+  /** Another way, or the same one anew: what was told counts no more. */
+  follow(way: LinkAnalysis) {
+    this.way = way;
+    this.lastPiece = undefined;
+    this.told.forgetAll();
+  }
+
+  moveTo(position: WayPosition) {
+    this.here = position;
+    const pieces = this.way?.subLinksByStep[position.step];
+    if (!this.way || !pieces?.length) return;
+    const { subLinks } = this.way;
+    this.told.forgetWhatIsLeft((piece) => this.metresTo(subLinks[piece]!));
+    const current = this.currentPiece()!.index;
+    const time = this.now();
+    const reach = time - this.lastTime <= jump.milliseconds ? jump.metres : justPassed;
+    if (this.lastPiece !== undefined) this.catchUp(subLinks.slice(this.lastPiece, current), reach);
+    [this.lastPiece, this.lastTime] = [current, time];
+    // What lies behind the next place has to wait for it.
+    pieces.some((piece) => this.tellCurve(piece) || this.tellEnd(piece) || this.isNextPlace(piece));
+    subLinks.slice(pieces[0]!.index).some((piece) => this.tellPassage(piece));
+  }
+
+  /** The piece under the walker's feet. */
+  currentPiece() {
+    const pieces = this.way?.subLinksByStep[this.here.step] ?? [];
+    return pieces.find((piece) => this.metresTo(piece) >= 0) ?? pieces.at(-1);
+  }
+
+  /** A reminder waits until the turn or crossing ahead has been announced, and leaves the last metres to a curve. */
+  hasRoomForReminder(piece: SubLink) {
+    if (this.metresTo(piece) > ahead) return true;
+    if (isCurve(this.way?.subLinks[piece.index + 1])) return false;
+    return !hasEndEvent(piece) || this.told.announcedAt(piece) !== undefined;
+  }
+
+  /**
+   * What holds now, for somebody who has missed what was said: the next turn or crossing, else the metres to the goal. What
+   * is told from afar is told again when it comes near.
+   */
+  tellPresentInstruction() {
+    const current = this.currentPiece();
+    if (!current) return;
+    for (const piece of this.way!.subLinks.slice(current.index)) {
+      const [toStart, toEnd] = [this.metresTo(piece) - piece.pathLen, this.metresTo(piece)];
+      if (isCurve(piece) && toStart >= 0) return this.announceCurve(piece, toStart);
+      if (hasEndEvent(piece) && toEnd >= 0) return this.announceEnd(piece, toEnd);
+    }
+    this.tell({ type: "subLinkProgress", dist: this.here.routeRemain, subLink: current });
+  }
+
+  private isNextPlace(piece: SubLink) {
+    const metres = this.metresTo(piece);
+    return (isCurve(piece) && metres - piece.pathLen > 1) || (hasEndEvent(piece) && metres > 1);
+  }
+
+  /** The way to a piece's end, negative behind it. */
+  private metresTo({ step, distToEnd }: SubLink) {
+    const stepEnd = this.way!.subLinksByStep[this.here.step]?.at(-1);
+    if (!stepEnd || step !== this.here.step) return this.here.routeRemain - distToEnd;
+    return this.here.segmentRemain - (distToEnd - stepEnd.distToEnd);
+  }
+
+  private tellCurve(piece: SubLink) {
+    if (!isCurve(piece)) return false;
+    const toStart = this.metresTo(piece) - piece.pathLen;
+    const isAnnounced = this.told.isTold(piece, "curveAhead");
+    if (!isAnnounced) {
+      if (toStart < -2 || toStart > ahead) return false;
+      this.announceCurve(piece, toStart);
+      return true;
+    }
+    if (toStart >= -3 && toStart <= 1 && !this.told.isTold(piece, "curveEntered")) {
+      this.enterCurve(piece, toStart);
+      return true;
+    }
+    return this.tellCurveEnd(piece);
+  }
+
+  private announceCurve(piece: SubLink, dist: number) {
+    if (dist <= ahead) this.told.tell(piece, "curveAhead");
+    this.tell({ type: "approachingLinkTurn", dist, linkTurn: piece.direction, cat: "curve", subLink: piece });
+  }
+
+  private enterCurve(piece: SubLink, dist: number) {
+    this.told.tell(piece, "curveEntered");
+    this.tell({ type: "linkTurnEntered", dist, linkTurn: piece.direction, cat: "curve", subLink: piece });
+  }
+
+  /** At its last bend, unless the way bends on: "straight on" would be false. */
+  private tellCurveEnd(piece: SubLink) {
+    const lastLeg = distanceTo(piece.points.at(-2)!, piece.points.at(-1)!);
+    if (this.told.isTold(piece, "curveEnded") || Math.abs(this.metresTo(piece) - lastLeg) > 3) return false;
+    this.told.tell(piece, "curveEnded");
+    const bend = piece.distFromStart + piece.pathLen - lastLeg;
+    const [out, ...on] = this.way!.line.directionsBetween(bend, bend + 10);
+    if (on.some((direction) => Math.abs(normalizeAngle(direction - out!)) >= 45)) return false;
+    this.tell({ type: "linkTurnEnded" });
+    return true;
+  }
+
+  /** The turn or crossing where a piece ends. */
+  private tellEnd(piece: SubLink) {
+    if (!hasEndEvent(piece)) return false;
+    const metres = this.metresTo(piece);
+    const announcedAt = this.told.announcedAt(piece);
+    // A crossing is entered before the kerb, a turn at the corner.
+    const [near, past] = isTurn(piece.boundary) ? [1, -3] : [5, -1];
+    const isDue = announcedAt === undefined ? metres >= -2 : metres > near && announcedAt - metres >= this.interval;
+    if (isDue && metres <= ahead) {
+      this.announceEnd(piece, metres);
+      return true;
+    }
+    if (metres < past || metres > near || this.told.isTold(piece, "endEntered")) return false;
+    this.enterEnd(piece, metres);
+    return true;
+  }
+
+  private announceEnd(piece: SubLink, dist: number) {
+    const next = this.way!.subLinks[piece.index + 1] ?? piece;
+    const { crossing, tl, boundary } = piece;
+    if (dist <= ahead) this.told.announce(piece, dist);
+    this.tell({
+      // Who turns onto a crossing must hear of both.
+      type: crossing ? "approachingLinkJunction" : "approachingLinkTurn",
+      dist,
+      nextRoad: next.road,
+      trafficLight: tl,
+      linkTurn: boundary,
+      cat: "line",
+      subLink: crossing ? piece : next,
+    });
+  }
+
+  private enterEnd(piece: SubLink, dist: number) {
+    const { boundary = "straight", index } = piece;
+    const subLink = (isTurn(boundary) && this.way!.subLinks[index + 1]) || piece;
+    this.told.tell(piece, "endEntered");
+    // Also after a curve: that has had its words.
+    this.tell({ type: "linkTurnEntered", dist, linkTurn: boundary, cat: "line", subLink });
+  }
+
+  /** Pieces that were left since the last position may have had something to tell. */
+  private catchUp(left: readonly SubLink[], reach: number) {
+    const curves = left.filter((piece) => isCurve(piece) && !this.told.isTold(piece, "curveEntered"));
+    const ends = left.filter((piece) => hasEndEvent(piece) && !this.told.isTold(piece, "endEntered"));
+    for (const piece of curves) this.told.tell(piece, "curveEntered");
+    for (const piece of ends) this.told.tell(piece, "endEntered");
+    // A crossing beside a turn doesn't make several of it.
+    const turns = ends.filter(({ boundary }) => isTurn(boundary));
+    const end = turns[0] ?? (curves.length === 0 ? ends.at(-1) : undefined);
+    const curve = curves[0];
+    if (curves.length + turns.length > 1) this.tell({ type: "multipleEventsMissed" });
+    else if (end && this.metresTo(end) >= -reach) this.enterEnd(end, 0);
+    else if (curve && this.metresTo(curve) - curve.pathLen >= -reach) this.enterCurve(curve, 0);
+    else if (end ?? curve) this.tellPresentInstruction();
+  }
+
+  /** Onto a bridge, into a tunnel, and out again. */
+  private tellPassage(piece: SubLink) {
+    const { facilityAction } = piece;
+    const metres = this.metresTo(piece);
+    if (!facilityAction || metres < -3 || metres > ahead) return false;
+    const type = facilityAction.startsWith("enter") ? "facilityEntered" : "facilityExited";
+    if (!this.told.isTold(piece, "passageAhead") && metres >= -2) {
+      this.told.tell(piece, "passageAhead");
+      this.tell({ type, dist: metres, subLink: piece });
+      return true;
+    }
+    if (metres > 1 || this.told.isTold(piece, "passageEntered")) return false;
+    this.told.tell(piece, "passageEntered");
+    this.tell({ type, dist: 0, subLink: piece });
+    return true;
+  }
+
+  private tell(command: GuidanceCommand) {
+    print(() => `WalkingPlanner: ${printCommand(command)} ${command.subLink ? printSubLink(command.subLink) : ""}`);
+    this.emit(command);
+  }
+}

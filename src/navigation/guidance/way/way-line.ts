@@ -1,0 +1,108 @@
+import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import type { LatLng } from "../../../positioning/lat-lng.ts";
+import { turnAngle } from "./turn-direction.ts";
+
+/** Metres before and after a place between which a walker notices a turn: corners are drawn in several short pieces. */
+const cornerReach = 8;
+/** And those that show where a way really leads. */
+export const wideReach = 30;
+
+/** A place where the way turns. */
+export type Corner = { readonly point: number; readonly angle: number };
+
+const sharpness = ({ angle }: Corner) => Math.round(Math.abs(angle) / 5);
+
+/** A way's shape, whatever links it is cut into. Its points are numbered; the same place may stand there twice. */
+export class WayLine {
+  /** Metres from the start to each point. */
+  readonly along: readonly number[];
+
+  constructor(readonly points: readonly LatLng[]) {
+    let metres = 0;
+    this.along = points.map((point, i) => (metres += i === 0 ? 0 : distanceTo(points[i - 1]!, point)));
+  }
+
+  /** How much the way changes its direction around a point, positive to the right. */
+  bendAt(point: number, reach = cornerReach) {
+    const [here, metres] = [this.points[point], this.along[point]];
+    if (!here || metres === undefined) return 0;
+    const before = this.pointBefore(point, metres - reach);
+    const after = this.pointAfter(point, metres + reach);
+    if (distanceTo(before, here) < 1 || distanceTo(here, after) < 1) return 0;
+    return normalizeAngle(bearingTo(here, after) - bearingTo(before, here));
+  }
+
+  /** The directions that the way takes between two distances from its start. Very short legs have none of their own. */
+  directionsBetween(from: number, to: number) {
+    return this.points.slice(1).flatMap((end, i) => {
+      const shared = Math.min(this.along[i + 1]!, to) - Math.max(this.along[i]!, from);
+      return shared >= 1 ? [bearingTo(this.points[i]!, end)] : [];
+    });
+  }
+
+  /** Where the way turns. */
+  corners(): Corner[] {
+    return this.sharpest([...this.points.keys()], cornerReach, turnAngle);
+  }
+
+  /** Where the way turns in several bends, none of which is a corner. Seen from afar such a turn looks smaller than it is. */
+  wideCorners(among: readonly number[]) {
+    const corners = this.corners();
+    return this.sharpest(among, wideReach, turnAngle - 5).filter(
+      (wide) => !corners.some((corner) => this.isSameBend(corner, wide, wideReach)),
+    );
+  }
+
+  /**
+   * Of points that see the same bend the one where it is sharpest counts; of two halves of a corner the second, since the
+   * way goes on from there.
+   */
+  private sharpest(among: readonly number[], reach: number, least: number) {
+    const bends = among
+      .map((point) => ({ point, angle: this.bendAt(point, reach) }))
+      .filter(({ angle }) => Math.abs(angle) >= least)
+      .toSorted((a, b) => sharpness(b) - sharpness(a) || b.point - a.point);
+    const corners: Corner[] = [];
+    for (const bend of bends) {
+      if (!corners.some((corner) => this.isSameBend(corner, bend, reach))) corners.push(bend);
+    }
+    return corners.toSorted((a, b) => a.point - b.point);
+  }
+
+  isNear(one: number, other: number, reach = cornerReach) {
+    return Math.abs(this.along[one]! - this.along[other]!) < reach;
+  }
+
+  /** Also where links join, and where a point is doubled. */
+  isSamePlace(one: number, other: number) {
+    return Math.abs(this.along[one]! - this.along[other]!) < 0.01;
+  }
+
+  private isSameBend(one: Corner, other: Corner, reach: number) {
+    return this.isNear(one.point, other.point, reach) && Math.sign(one.angle) === Math.sign(other.angle);
+  }
+
+  private pointBefore(point: number, metres: number) {
+    let i = point;
+    while (i > 0 && this.along[i]! > metres) i--;
+    return this.between(i, metres);
+  }
+
+  private pointAfter(point: number, metres: number) {
+    let i = point;
+    while (i < this.points.length - 1 && this.along[i + 1]! < metres) i++;
+    return this.between(i, metres);
+  }
+
+  /** So many metres along, on the leg that begins at a point. */
+  private between(i: number, metres: number): LatLng {
+    const [from, to] = [this.points[i]!, this.points[i + 1]];
+    const length = to ? this.along[i + 1]! - this.along[i]! : 0;
+    if (!to || length === 0) return from;
+    const share = Math.min(1, Math.max(0, (metres - this.along[i]!) / length));
+    return {
+      latitude: from.latitude + (to.latitude - from.latitude) * share,
+      longitude: from.longitude + (to.longitude - from.longitude) * share,
+    };
+  }
+}
