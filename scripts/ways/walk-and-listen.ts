@@ -84,7 +84,9 @@ ways.forEach((steps, number) => {
   events.follow(way);
   // Who walks along the way faces along it: each alert is false.
   const compass = new HeadingCheck(
-    ({ type }) => void (type === "headingDeviation" && total.alerts++),
+    ({ type }) => {
+      if (type === "headingDeviation") total.alerts++;
+    },
     () => time,
   );
   const stepEnds = way.subLinksByStep.map((pieces) => shape.length - (pieces.at(-1)?.distToEnd ?? 0));

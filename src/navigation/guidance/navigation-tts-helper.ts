@@ -65,7 +65,7 @@ export class NavigationTtsHelper {
   }
 
   async speakHeadingCorrect(onEnded?: SpeechEndListener) {
-    if (this.isReleased) onEnded?.(true);
+    if (this.isReleased) onEnded?.(true, "neverBegun");
     else await this.speakNavigationUtterance("方向正确", "nav_heading", "critical", "interrupt", onEnded);
   }
 
@@ -99,7 +99,7 @@ export class NavigationTtsHelper {
   ) {
     if (this.isReleased || text === "") {
       print(`NavigationTtsHelper: ${this.isReleased ? "已释放，跳过播报" : "文本为空，跳过"}`);
-      onEnded?.(true);
+      onEnded?.(true, "neverBegun");
       return;
     }
     print(() => `NavigationTtsHelper: 播报 [TtsPriority.${priority}/${channel}] - ${text}`);
