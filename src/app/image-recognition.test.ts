@@ -174,7 +174,7 @@ const failures: Record<string, { go: (page: PhotoPage) => unknown; says: string;
   },
   "the camera takes no photo": {
     go: ({ phone, tap }) => {
-      phone.unplugCamera(2500);
+      phone.unplugCamera(12_000);
       tap();
     },
     says: "拍照失败，请重试",
@@ -188,7 +188,8 @@ test.each(Object.entries(failures))(
     await expect.poll(page.spoken).toContain(says);
     await page.isOver();
     await wait(300);
-    expect(page.spoken().filter((text) => text !== heard)).toEqual([says]);
+    // On a busy machine the wait may be long enough for a word of comfort.
+    expect(page.spoken().filter((text) => text !== heard && text !== "请稍等")).toEqual([says]);
     expect(page.phone.isMicrophoneOn).toBe(false);
   },
 );

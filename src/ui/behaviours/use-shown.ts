@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useEffectEvent, useSyncExternalStore } from "react";
+import { createContext, useContext, useEffect, useEffectEvent, useRef, useSyncExternalStore } from "react";
 import { alwaysShown, type Shown } from "../../core/shown.ts";
 
 const ShownContext = createContext<Shown>(alwaysShown);
@@ -18,13 +18,13 @@ export function useIsShown() {
 export function useShownChange(hear: (isShown: boolean) => void) {
   const shown = useShown();
   const tell = useEffectEvent(hear);
+  const told = useRef(false);
   useEffect(() => {
     let isHere = true;
-    let told = false;
     const follow = () => {
-      if (!isHere || shown.isShown === told) return;
-      told = shown.isShown;
-      tell(told);
+      if (!isHere || shown.isShown === told.current) return;
+      told.current = shown.isShown;
+      tell(told.current);
     };
     const leave = shown.onChange(follow);
     // Strict mode comes twice: only who stays hears of it.
