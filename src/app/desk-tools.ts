@@ -16,7 +16,9 @@ import { VoiceSettingsBloc } from "../speech/output/voices/voice-settings-bloc.t
 import { soundEvents, SoundPlayer } from "../speech/sounds/sound-player.ts";
 import { SystemSound } from "../speech/sounds/system-sound.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { CameraService } from "../vision/camera/camera-service.ts";
 import { AndroidDocumentDetector } from "../vision/documents/android-document-detector.ts";
+import { DocumentDetectionService, usualDetection } from "../vision/documents/document-detection-service.ts";
 import {
   cardPosture,
   documentPosture,
@@ -26,11 +28,12 @@ import { quadOf } from "../vision/documents/document-quad.ts";
 
 /** What the desk's controls can ask of the app. Services are built when they are first used, as for the app itself. */
 export function createDeskTools(registry: ServiceRegistry, platform: Platform): DeskTools {
-  return { speech: speechTools(registry), openDocuments: (isCard) => openDocuments(platform, isCard) };
+  return { speech: speechTools(registry), openDocuments: (isCard) => openDocuments(registry, platform, isCard) };
 }
 
 /** With a detector of its own: the app's is switched off with its pages. */
-function openDocuments({ files, cameras }: Platform, isCard: boolean): DocumentTools {
+function openDocuments(registry: ServiceRegistry, platform: Platform, isCard: boolean): DocumentTools {
+  const { files, cameras, channels } = platform;
   const detector = new AndroidDocumentDetector(files, cameras.frames);
   const posture = new DocumentPostureDetector(isCard ? cardPosture : documentPosture);
   detector.enable();
@@ -41,6 +44,20 @@ function openDocuments({ files, cameras }: Platform, isCard: boolean): DocumentT
       if (!found) return { corners: [], hint: "没有看见纸。手机的相机开着吗？" };
       const { corners, pictureRatio } = found;
       return { corners, hint: posture.checkPosture(quadOf(corners, pictureRatio)).message };
+    },
+    takePage: async () => {
+      const options = { maxWidth: 2560, maxHeight: 1440, supersampling: true, cropToPreviewAspectRatio: true };
+      const photo = await registry.resolve(CameraService).takePicture(options);
+      if (photo === undefined) return undefined;
+      const page = `${files.temporaryDirectory}/desk-page.jpg`;
+      const detection = new DocumentDetectionService(detector, channels);
+      try {
+        const [quad] = await detection.detectFromFile(photo, { ...usualDetection, minAreaThreshold: 0.05 });
+        const isCut = quad && (await detection.cropDocument(photo, page, quad, isCard ? 0.1 : 0));
+        return isCut ? new Blob([await files.read(page)], { type: "image/jpeg" }) : undefined;
+      } finally {
+        await Promise.all([photo, page].map((path) => files.delete(path)));
+      }
     },
     close: () => detector.disable(),
   };

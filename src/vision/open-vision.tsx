@@ -9,7 +9,6 @@ import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-
 import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
 import { featureUsageKey } from "../core/feature-usage.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
-import { MotionManager } from "../positioning/motion-manager.ts";
 import { SoundPlayer } from "../speech/sounds/sound-player.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
@@ -69,7 +68,6 @@ function registerServices({ registry, platform }: FeatureSurroundings) {
   const { files, connectivity } = platform;
   const one = registry.registerLazySingleton.bind(registry) as typeof registry.registerLazySingleton;
   one(CameraService, (get) => new CameraService(platform, get(AppInFront)));
-  one(MotionManager, () => new MotionManager(platform.motionSensors));
   one(ImageWork, () => new ImageWork());
   one(ImageFormatHelper, () => new ImageFormatHelper(files));
   one(ImageCompressHelper, (get) => new ImageCompressHelper(files, get(ImageWork)));

@@ -8,6 +8,8 @@ export interface DeskTools {
 export interface DocumentTools {
   /** The outline, corner by corner around the sheet, in parts of the picture; and what the app would say now. */
   state(): { readonly corners: readonly { readonly x: number; readonly y: number }[]; readonly hint: string };
+  /** Takes a photo and cuts the sheet out of it. Nothing when there was none, or no camera. */
+  takePage(): Promise<Blob | undefined>;
   close(): void;
 }
 

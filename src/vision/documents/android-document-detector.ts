@@ -27,7 +27,7 @@ const pauseAfterFailure = 1000;
 export class AndroidDocumentDetector implements DocumentDetector {
   private readonly worker: FunctionWorker<DocumentFinderFunctions>;
   private readonly pace = new FinderPace();
-  private isReady = false;
+  private hasLoaded = false;
   private initialising: Promise<boolean> | undefined;
   private enabled: AbortController | undefined;
   private latest: { readonly results: readonly DocumentDetectionResult[]; readonly time: number } | undefined;
@@ -41,31 +41,31 @@ export class AndroidDocumentDetector implements DocumentDetector {
   }
 
   get isAvailable() {
-    return this.isReady;
+    // A worker that rested or broke down has taken the model with it.
+    return this.hasLoaded && this.worker.isRunning;
   }
 
   initialise() {
-    if (this.isReady) return Promise.resolve(true);
+    if (this.isAvailable) return Promise.resolve(true);
     this.initialising ??= this.load().finally(() => (this.initialising = undefined));
     return this.initialising;
   }
 
   private async load() {
+    this.hasLoaded = false;
     print("🤖 初始化Android文档分割模型...");
     print("📥 加载分割模型...");
     try {
-      if (!(await this.worker.with({ limit: loadLimit }).load())) {
-        throw new Error("加载模型失败");
-      }
+      if (!(await this.worker.with({ limit: loadLimit }).load())) throw new Error("加载模型失败");
       print("✅ 全局模型加载完成");
       print("✅ Android文档分割模型初始化完成");
-      this.isReady = true;
+      this.hasLoaded = true;
     } catch (error) {
       print(() => `❌ Android文档分割模型初始化失败: ${printed(error)}`);
       print(() => `详细错误: ${printed(error)}`);
-      this.startAnew();
+      this.worker.end(); // what has broken in it stays broken
     }
-    return this.isReady;
+    return this.isAvailable;
   }
 
   enable() {
@@ -84,7 +84,7 @@ export class AndroidDocumentDetector implements DocumentDetector {
   }
 
   detectCameraFrame() {
-    if (!this.isReady) print("⚠️ 模型未初始化，跳过文档检测");
+    if (!this.isAvailable) print("⚠️ 模型未初始化，跳过文档检测");
     else if (!this.enabled) print("⏹️ AndroidDocumentDetector 已禁用，跳过推理");
     return this.freshResults;
   }
@@ -112,7 +112,7 @@ export class AndroidDocumentDetector implements DocumentDetector {
         print(() => `❌ Android文档检测失败: ${printed(error)}`);
         this.latest = undefined;
         isConnected = false;
-        this.startAnew();
+        this.worker.end();
       }
       await new Promise((resolve) => setTimeout(resolve, pause));
     }
@@ -139,14 +139,8 @@ export class AndroidDocumentDetector implements DocumentDetector {
     this.pace.looked(seen.milliseconds);
   }
 
-  /** A worker in which something has broken stays broken. */
-  private startAnew() {
-    this.worker.end();
-    this.isReady = false;
-  }
-
   async detectFile(path: string): Promise<DocumentQuad[]> {
-    if (!this.isReady) {
+    if (!this.isAvailable) {
       print("⚠️ 模型未初始化，跳过文档检测");
       return [];
     }

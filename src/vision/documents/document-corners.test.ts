@@ -41,7 +41,7 @@ test("the most confident sheet, back in the upright picture and within it", () =
 });
 
 test.each([0, 25, -38])("a mask shows the corners of a receipt that is turned by %d°", (turn) => {
-  const phone = { x: 0, y: 0, height: 24, turn, leftUp: 5, topUp: -5 };
+  const phone = { x: 0, y: 0, height: 34, turn, leftUp: 5, topUp: -5 };
   const whole = seeSheet({ width: 8, height: 17 }, phone, upright)!;
   const [known] = documentsInPicture([whole], upright);
   const [seen] = documentsInPicture([maskSheet(whole.corners!, whole)], upright);

@@ -61,8 +61,10 @@ export function redraw(source: RgbaPicture, width: number, height: number, toSou
       const shareX = x < left ? 0 : x > left + 1 ? 1 : x - left;
       const shareY = y < top ? 0 : y > top + 1 ? 1 : y - top;
       const at = top * stride + left * 4;
-      const [bottomRight, topRight] = [shareX * shareY, shareX * (1 - shareY)];
-      const [bottomLeft, topLeft] = [shareY - bottomRight, 1 - shareX - shareY + bottomRight];
+      const bottomRight = shareX * shareY;
+      const topRight = shareX - bottomRight;
+      const bottomLeft = shareY - bottomRight;
+      const topLeft = 1 - shareX - bottomLeft;
       for (let colour = 0; colour < 3; colour++) {
         const upper = at + colour;
         const lower = upper + stride;

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { PhoneOverTable } from "../camera/phone-over-table.ts";
 import type { TableSheet } from "../camera/sheet-on-table.ts";
 import type { DocumentTools } from "../desk-tools.ts";
@@ -60,21 +60,33 @@ export function TableControls({ phone }: { phone: SimulatedPhone }) {
 /** What the app sees of the sheet, and what it would tell the user now. */
 function SheetHint({ phone, isCard }: { phone: SimulatedPhone; isCard: boolean }) {
   const [{ corners, hint }, setSeen] = useState<ReturnType<DocumentTools["state"]>>({ corners: [], hint: "" });
+  const [page, setPage] = useState<{ readonly address?: string; readonly news?: string }>({});
+  const tools = useRef<DocumentTools>(undefined);
   useEffect(() => {
     const documents = phone.tools?.openDocuments(isCard);
     if (!documents) return undefined;
+    tools.current = documents;
     const timer = setInterval(() => setSeen(documents.state()), 250);
     return () => {
       clearInterval(timer);
       documents.close();
     };
   }, [phone, isCard]);
+  useEffect(() => () => URL.revokeObjectURL(page.address ?? ""), [page.address]);
+  const takePage = async () => {
+    setPage({ news: "正在拍照" });
+    const cut = await tools.current?.takePage().catch(() => undefined);
+    setPage(cut ? { address: URL.createObjectURL(cut) } : { news: "没有拍到纸" });
+  };
   return (
     <div className={styles.sheetHint}>
       <svg viewBox="0 0 90 160" width="90" height="160" aria-hidden="true">
         <polygon points={corners.map(({ x, y }) => `${x * 90},${y * 160}`).join(" ")} />
       </svg>
       <output aria-label="拍摄提示">{hint}</output>
+      <button onClick={() => void takePage()}>拍照并剪裁</button>
+      {page.news}
+      {page.address && <img src={page.address} alt="剪裁出的页面" />}
     </div>
   );
 }
