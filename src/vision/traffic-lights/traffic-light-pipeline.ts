@@ -1,33 +1,33 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import type { CameraFrame, CameraFrames } from "../../platform/camera.ts";
 import { Listeners } from "../../platform/listeners.ts";
+import type { MotionSource } from "../images/image-selector.ts";
 import type { DetectStrategy } from "./finder/detect-strategy.ts";
 import type { WatchedPicture, WatchOrder } from "./finder/light-watch.ts";
 import { red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
 import { RateAverage } from "./rate-average.ts";
-import {
-  TrafficLightFrameSource,
-  type CameraFrames,
-  type ContentGate,
-  type SelectedFrame,
-} from "./traffic-light-frame-source.ts";
+import { TrafficLightFrameSource, type ContentGate, type SelectedFrame } from "./traffic-light-frame-source.ts";
 import { fromNearToFar, longestTrust, TrustController, type SignalOutputs } from "./trust-controller.ts";
 
-/** Looks at a frame. `id` tells one time of watching from the next. */
-export interface LiveFinder<Frame> {
+/** Looks at a frame that the camera keeps. `id` tells one time of watching from the next. */
+export interface LiveFinder {
   watch(
     id: string,
-    frame: Frame,
+    frame: number,
     order: WatchOrder,
     onEarly: (lights: readonly TrafficLight[]) => void,
   ): Promise<WatchedPicture>;
 }
 
-export type PipelineServices<Frame> = SignalOutputs & {
-  readonly finder: LiveFinder<Frame>;
-  readonly frames: CameraFrames<Frame>;
-  /** Begins to follow the phone's motion, for the choice of frames, and returns the way to end that. */
-  readonly followMotion: () => () => void;
+export type PipelineServices = SignalOutputs & {
+  readonly finder: LiveFinder;
+  readonly frames: Pick<CameraFrames, "keep">;
+  /** Helps to choose steady frames. */
+  readonly motion: MotionSource & {
+    startMotionMonitoring(user: object): void;
+    stopMotionMonitoring(user: object): void;
+  };
 };
 
 export type TrafficLightPipelineConfig = {
@@ -61,24 +61,23 @@ export type PipelineEvent =
 const longestStall = 5000;
 
 /** Turns the camera's frames into what the user hears and feels. Each one runs once. */
-export class TrafficLightPipeline<Frame> {
+export class TrafficLightPipeline {
   readonly results = new Listeners<PipelineEvent>();
   private readonly id = crypto.randomUUID();
-  private readonly source: TrafficLightFrameSource<Frame>;
+  private readonly source: TrafficLightFrameSource;
   private readonly trust: TrustController;
   private readonly cameraFps = new RateAverage();
   private readonly processingFps = new RateAverage();
   private strategy: DetectStrategy;
   private state: "new" | "running" | "over" = "new";
   private stall: ReturnType<typeof setTimeout> | undefined;
-  private endMotion: (() => void) | undefined;
 
   constructor(
-    private readonly services: PipelineServices<Frame>,
+    private readonly services: PipelineServices,
     config: TrafficLightPipelineConfig,
   ) {
     this.strategy = config.strategy;
-    this.source = new TrafficLightFrameSource(services.frames, config.contentGate);
+    this.source = new TrafficLightFrameSource(services.motion, services.frames, config.contentGate);
     this.trust = new TrustController(services, () => this.results.tell({ type: "trustExpired" }));
   }
 
@@ -86,7 +85,7 @@ export class TrafficLightPipeline<Frame> {
     if (this.state !== "new") return;
     this.state = "running";
     try {
-      this.endMotion = this.services.followMotion();
+      this.services.motion.startMotionMonitoring(this);
     } catch (error) {
       log(() => `启动 MotionManager 失败（IMU 门控将失效）: ${printed(error)}`);
     }
@@ -103,17 +102,18 @@ export class TrafficLightPipeline<Frame> {
     this.source.close();
     clearTimeout(this.stall);
     try {
-      this.endMotion?.();
+      this.services.motion.stopMotionMonitoring(this);
     } catch (error) {
       log(() => `停止 MotionManager 失败: ${printed(error)}`);
     }
   }
 
-  onCameraFrame(frame: Frame) {
+  /** Wants frames with the measure "lampColour". */
+  onCameraFrame = (frame: CameraFrame) => {
     if (!this.isRunning) return;
     this.cameraFps.count();
-    this.source.offer(frame);
-  }
+    this.source.offer(frame).catch(reportError);
+  };
 
   setDetectStrategy(strategy: DetectStrategy) {
     this.strategy = strategy;
@@ -134,15 +134,15 @@ export class TrafficLightPipeline<Frame> {
       } catch (error) {
         if (this.isRunning) log(() => `帧处理失败: ${printed(error)}\n${error instanceof Error ? error.stack : ""}`);
       } finally {
-        this.services.frames.giveBack(selected.frame);
+        selected.giveBack();
       }
     }
   }
 
-  private async processFrame({ frame, time }: SelectedFrame<Frame>) {
+  private async processFrame({ id, time }: SelectedFrame) {
     const start = performance.now();
     const order = { time, strategy: this.strategy };
-    const seen = await this.services.finder.watch(this.id, frame, order, (lights) => this.reportPartial(lights, time));
+    const seen = await this.services.finder.watch(this.id, id, order, (lights) => this.reportPartial(lights, time));
     if (!this.isRunning) return;
     const looked = performance.now();
     this.processingFps.count();

@@ -7,7 +7,7 @@ import type { TrafficLight } from "./traffic-light.ts";
 
 function startFinder(modelUrl?: string) {
   const worker = startFinderWorker();
-  const finder = new TrafficLightFinder(modelUrl, worker);
+  const finder = new TrafficLightFinder(undefined, modelUrl, worker);
   onTestFinished(() => finder.unload());
   const watch = (picture: Picture) => finder.watch("test", picture, { time: 0, strategy: "twoSquare" }, () => {});
   return { finder, worker, watch };

@@ -1,7 +1,7 @@
 import { FunctionWorker } from "../../../platform/workers/function-worker.ts";
 import type { WatchedPicture, WatchOrder } from "./light-watch.ts";
 import type { Picture } from "./picture.ts";
-import type { TrafficLightFinderFunctions } from "./traffic-light-finder.worker.ts";
+import type { TrafficLightFinderFunctions, WatchedFrame } from "./traffic-light-finder.worker.ts";
 import type { TrafficLight } from "./traffic-light.ts";
 
 const shippedModel = new URL("./engine/lamps.bin", import.meta.url).href;
@@ -22,7 +22,9 @@ export class TrafficLightFinder {
   private loading: Promise<void> | undefined;
   private wish = new AbortController();
 
+  /** Without a port to the camera's frames it only looks at pictures that are handed to it. */
   constructor(
+    private readonly connectFrames?: () => MessagePort,
     private readonly modelUrl = shippedModel,
     private readonly worker = startFinderWorker(),
   ) {}
@@ -47,12 +49,12 @@ export class TrafficLightFinder {
   }
 
   /**
-   * The lights of a live picture, which changes hands. Lights that are found early may come before the whole picture was
-   * seen. `id` tells one time of watching from the next.
+   * The lights of a frame that the camera keeps, or of a picture, which changes hands. Lights that are found early may come
+   * before the whole picture was seen. `id` tells one time of watching from the next.
    */
   async watch(
     id: string,
-    picture: Picture,
+    frame: WatchedFrame,
     order: WatchOrder,
     onEarly: (lights: readonly TrafficLight[]) => void,
   ): Promise<WatchedPicture> {
@@ -60,7 +62,8 @@ export class TrafficLightFinder {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = ({ data }: MessageEvent<readonly TrafficLight[]>) => onEarly(data);
     try {
-      return await this.worker.with({ transfer: [port2, picture.rgba.buffer] }).watch(id, picture, order, port2);
+      const transfer = typeof frame === "number" ? [port2] : [port2, frame.rgba.buffer];
+      return await this.worker.with({ transfer }).watch(id, frame, order, port2);
     } finally {
       port1.close();
     }
@@ -78,7 +81,7 @@ export class TrafficLightFinder {
       if (!answer.ok) throw new Error(`The traffic light finder's model can't be loaded: ${answer.status}`);
       const model = new Uint8Array(await answer.arrayBuffer());
       signal.throwIfAborted();
-      await this.worker.call.load(model);
+      await this.equipWorker(model);
       signal.throwIfAborted();
       this.model = model;
     } catch (error) {
@@ -87,10 +90,16 @@ export class TrafficLightFinder {
     }
   }
 
-  /** A new worker gets the model first. It works in the order of the calls, so nobody needs to wait for that. */
   private prepareWorker() {
     if (!this.model) throw new Error("The traffic light finder isn't loaded");
     // Should that fail, the look fails, too, and says why.
-    if (!this.worker.isRunning) this.worker.call.load(this.model).catch(() => {});
+    if (!this.worker.isRunning) this.equipWorker(this.model).catch(() => {});
+  }
+
+  /** It works in the order of the calls, so whoever looks next needs not wait for this. */
+  private async equipWorker(model: Uint8Array<ArrayBuffer>) {
+    const port = this.connectFrames?.();
+    const connecting = port && this.worker.with({ transfer: [port] }).connect(port);
+    await Promise.all([connecting, this.worker.call.load(model)]);
   }
 }

@@ -1,3 +1,4 @@
+import { FramePull } from "../../../platform/frames/frame-pull.ts";
 import { serveFunctions } from "../../../platform/workers/serve-functions.ts";
 import { LampEngine, type Look } from "./engine/lamp-engine.ts";
 import { LightWatch, type WatchOrder } from "./light-watch.ts";
@@ -9,15 +10,32 @@ const turns = new Turns();
 const detectorFor = (kind: TurnKind) => (picture: Picture, look: Look) =>
   turns.take(kind, () => engine.detect(picture, 0.45, 0.2, look));
 
+let camera: FramePull | undefined;
+
+/** The pixels themselves, or the number of a frame that the camera keeps. */
+export type WatchedFrame = Picture | number;
+
+async function pictureOf(frame: WatchedFrame): Promise<Picture> {
+  if (typeof frame !== "number") return frame;
+  if (!camera) throw new Error("The traffic light finder has no camera");
+  const { pixels, width, height } = await camera.next({ id: frame, fit: "whole", format: "rgba" });
+  return { rgba: pixels, width, height };
+}
+
 let current: { readonly id: string; readonly watch: LightWatch } | undefined;
 
 const functions = {
   load: (model: Uint8Array<ArrayBuffer>) => engine.load(model),
 
+  connect: (frames: MessagePort) => {
+    camera = new FramePull(frames);
+  },
+
   /** `id` tells one time of watching from the next, which must not know the lights of the last. */
-  watch: (id: string, picture: Picture, order: WatchOrder, early: MessagePort) => {
+  watch: async (id: string, frame: WatchedFrame, order: WatchOrder, early: MessagePort) => {
     if (current?.id !== id) current = { id, watch: new LightWatch(detectorFor("live")) };
-    return current.watch.look(picture, order, (lights) => early.postMessage(lights));
+    const { watch } = current;
+    return watch.look(await pictureOf(frame), order, (lights) => early.postMessage(lights));
   },
 
   detect: (picture: Picture) => detectorFor("photo")(picture, "first"),
