@@ -133,7 +133,7 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
   },
 };
 
-describe.concurrent("after every way out the microphone is off and no recording is left", () => {
+describe("after every way out the microphone is off and no recording is left", () => {
   test.each(Object.entries(waysOut))("%s", async (_, { way, said }) => {
     const { phone, registry, addFault } = await startListeningApp();
     phone.setMicrophoneSound(bothSentences.subarray(0, 2.6 * sampleRate));
@@ -162,7 +162,7 @@ function listenerWithNotes() {
   return { heard, listener };
 }
 
-describe.concurrent("voice input", () => {
+describe("voice input", () => {
   test("utterances come in spoken order, also the one still being spoken at the stop", async () => {
     const { phone, get, addFault, controller } = await startListeningApp();
     phone.setMicrophoneSound("desk");

@@ -1,13 +1,18 @@
 import { median, repeat, type Measurement } from "../measurement.ts";
+import { watchThread } from "../thread-time.ts";
 
 const start: Measurement = async ({ openPage }) => {
-  const times = await repeat(3, async () => {
+  const starts = await repeat(3, async () => {
     const page = await openPage();
+    const worked = await watchThread(page);
     const begin = performance.now();
     await page.goto("/?phone=simulated&user=ming", { waitUntil: "commit" });
     await page.getByRole("button").first().waitFor();
-    return performance.now() - begin;
+    return { time: performance.now() - begin, work: await worked() };
   });
-  return [["address to first button, nothing in the cache", median(times), "ms"]];
+  return [
+    ["address to first button, nothing in the cache", median(starts.map(({ time }) => time)), "ms"],
+    ["work of the page's own thread until then", median(starts.map(({ work }) => work)), "ms"],
+  ];
 };
 export default start;
