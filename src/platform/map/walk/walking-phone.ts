@@ -15,6 +15,8 @@ const jolt = 3.5;
 export class WalkingPhone {
   /** Kilometres an hour. */
   speed = 5;
+  /** How exact its positions are, in metres. */
+  accuracy = 5;
   /** Without them the phone doesn't know where it is. */
   hasSatellites = true;
   /** How many metres its positions wander off, slowly, as between high houses. */
@@ -150,7 +152,7 @@ export class WalkingPhone {
       this.drift * (0.7 * Math.sin((seconds / period) * 2 * Math.PI) + 0.3 * Math.sin((seconds / other) * 2 * Math.PI));
     return {
       ...this.projection.toLatLng([x + wander(97, 41), y + wander(71, 29)]),
-      accuracy: 5 + this.drift,
+      accuracy: this.accuracy + this.drift,
       altitude: 0,
       speed,
       bearing: this.lastHeading,

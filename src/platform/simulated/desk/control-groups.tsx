@@ -54,17 +54,13 @@ const metresPerDegree = 111_195;
 
 function Motion({ phone }: ControlsProps) {
   const [heading, setHeading] = useState(0);
-  const [position, setPosition] = useState({ latitude: 31.2304, longitude: 121.4737 });
   const walk = (metres: number) => {
-    const angle = (heading * Math.PI) / 180;
-    const next = {
-      latitude: position.latitude + (metres * Math.cos(angle)) / metresPerDegree,
-      longitude:
-        position.longitude +
-        (metres * Math.sin(angle)) / (metresPerDegree * Math.cos((position.latitude * Math.PI) / 180)),
-    };
-    setPosition(next);
-    phone.setPosition(next);
+    const angle = (phone.walker.heading * Math.PI) / 180;
+    const { latitude, longitude } = phone.walker.position;
+    phone.setPosition({
+      latitude: latitude + (metres * Math.cos(angle)) / metresPerDegree,
+      longitude: longitude + (metres * Math.sin(angle)) / (metresPerDegree * Math.cos((latitude * Math.PI) / 180)),
+    });
   };
   const turn = (degrees: number) => {
     setHeading(degrees);
