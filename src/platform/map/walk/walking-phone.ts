@@ -22,6 +22,9 @@ export class WalkingPhone {
   /** How many metres its positions wander off, slowly, as between high houses. */
   drift = 0;
 
+  /** What it walks along. */
+  way: readonly LatLng[] = [];
+
   private projection: Projection;
   private line: Point[];
   private along: number[] = [0];
@@ -66,7 +69,7 @@ export class WalkingPhone {
     this.wish++;
     this.goOn();
     this.projection = new Projection(at);
-    [this.line, this.along] = [[[0, 0]], [0]];
+    [this.line, this.along, this.way] = [[[0, 0]], [0], []];
     this.startAgain();
     this.moves.tell();
   }
@@ -91,7 +94,8 @@ export class WalkingPhone {
     this.wish++;
     const here = this.position;
     this.projection = new Projection(here);
-    this.line = [here, ...way].map((at) => this.projection.toPoint(at));
+    this.way = [here, ...way];
+    this.line = this.way.map((at) => this.projection.toPoint(at));
     this.along = distancesAlong(this.line);
     this.startAgain();
     this.moves.tell();
