@@ -12,8 +12,6 @@ export const settings = {
   apiBaseUrl: environment["VITE_API_BASE_URL"] ?? `${origin}/api/`,
   /** Where the maker's own pages lie: agreements, about, help. */
   webBaseUrl: environment["VITE_WEB_BASE_URL"] ?? origin,
-  /** The town that the app knows. The local cloud service reads the same file. */
-  mapFile: environment["VITE_MAP_FILE"] ?? "assets/map/town.json",
   mapSdkApiKey: environment["VITE_MAP_SDK_API_KEY"] ?? "0".repeat(32),
   loginSdkSecret: environment["VITE_LOGIN_SDK_SECRET"] ?? "local".repeat(60),
   monitorAppId: environment["VITE_MONITOR_APP_ID"] ?? "local",

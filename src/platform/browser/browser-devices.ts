@@ -7,7 +7,8 @@ import { BrowserPermissions } from "./browser-permissions.ts";
 import { browserScreenReader } from "./browser-screen-reader.ts";
 import { BrowserSystem } from "./browser-system.ts";
 import { browserCameraMedia } from "./camera/camera-media.ts";
-import { provideMapChannel } from "../map/map-channel.ts";
+import { provideMap } from "../map/provide-map.ts";
+import { openTownMap } from "../map/town-map.ts";
 import { provideHaptics } from "./haptics-channel.ts";
 import { CapturedSound } from "./microphone/captured-sound.ts";
 import { BrowserMotionSensors } from "./motion/browser-motion-sensors.ts";
@@ -18,10 +19,11 @@ import { BrowserSpeech, browserSpeechEngines } from "./sound/browser-speech.ts";
 import { provideSpeechEngine } from "./sound/speech-engine-channel.ts";
 
 /** What a browser has. What it lacks stays unanswered on its channel, and the app copes. */
-export function browserDevices({ channels, assets }: PlatformGround): Devices {
+export function browserDevices(ground: PlatformGround): Devices {
+  const { channels, assets } = ground;
   if ("speechSynthesis" in globalThis) provideSpeechEngine(channels, new BrowserSpeech(), browserSpeechEngines);
   provideHaptics(channels);
-  provideMapChannel(channels, browserPositions, browserHeadings);
+  provideMap(ground, openTownMap(assets), browserPositions, browserHeadings);
   return {
     system: new BrowserSystem(),
     device: new BrowserDevice(),

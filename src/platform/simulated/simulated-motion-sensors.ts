@@ -6,12 +6,15 @@ const gravity = 9.80665;
 
 /** A phone at rest on a table, until somebody moves it. */
 export class SimulatedMotionSensors implements MotionSensors {
-  private acceleration: Vector = { x: 0, y: 0, z: gravity };
+  /** Set by hand; else the phone feels how it is carried. */
+  private acceleration: Vector | undefined;
   private rotation: Vector = { x: 0, y: 0, z: 0 };
   private hectopascal: number | undefined = 1013.25;
   private shakenUntil = 0;
 
-  setAcceleration(acceleration: Vector) {
+  constructor(private readonly carried: () => Vector = () => ({ x: 0, y: 0, z: gravity })) {}
+
+  setAcceleration(acceleration: Vector | undefined) {
     this.acceleration = acceleration;
   }
 
@@ -44,12 +47,14 @@ export class SimulatedMotionSensors implements MotionSensors {
       const climbed = ridden(elapsed, seconds, speed) * direction;
       this.acceleration = { x: 0, y: 0, z: gravity + pull * direction };
       this.hectopascal = startPressure - climbed * 0.12;
-      if (elapsed >= seconds) clearInterval(timer);
+      if (elapsed < seconds) return;
+      clearInterval(timer);
+      this.acceleration = undefined;
     }, 20);
   }
 
   private current(): Vector {
-    if (Date.now() >= this.shakenUntil) return this.acceleration;
+    if (Date.now() >= this.shakenUntil) return this.acceleration ?? this.carried();
     const side = Math.floor(Date.now() / 100) % 2 === 0 ? 1 : -1;
     return { x: side * 3.5 * gravity, y: 0, z: gravity };
   }

@@ -1,6 +1,11 @@
 import { browserDevices } from "../browser/browser-devices.ts";
 import { createPlatform, type Devices, type PlatformGround } from "../create-platform.ts";
-import { provideMapChannel, type Position } from "../map/map-channel.ts";
+import type { MapFaults } from "../map/sdk/map-faults.ts";
+import { provideMap } from "../map/provide-map.ts";
+import type { Fix } from "../map/sdk/position-source.ts";
+import { openTownMap } from "../map/town-map.ts";
+import type { MapViews } from "../map/view/map-views.ts";
+import { WalkingPhone } from "../map/walk/walking-phone.ts";
 import type { PermissionStatus, PermissionType } from "../permissions.ts";
 import type { Platform } from "../platform.ts";
 import type { PreferenceValue } from "../stores/preferences.ts";
@@ -15,13 +20,15 @@ import { SimulatedMicrophone, type MicrophoneSound } from "./sound/simulated-mic
 import { SimulatedMotionSensors, type Vector } from "./simulated-motion-sensors.ts";
 import { SimulatedNetwork } from "./simulated-network.ts";
 import { SimulatedPermissions } from "./simulated-permissions.ts";
-import { SimulatedPositioning } from "./simulated-positioning.ts";
 import { SimulatedShares } from "./simulated-shares.ts";
 import { SimulatedSounds } from "./sound/simulated-sounds.ts";
 import { SimulatedSpeechEngine } from "./sound/simulated-speech-engine.ts";
 import { SimulatedSystem } from "./simulated-system.ts";
 
 type SignedIn = { preferences: Record<string, PreferenceValue>; secrets: Record<string, string> };
+
+/** Where the simulated phone starts, on the invented town's great street. */
+const beforeTheBank = { latitude: 31.1969, longitude: 120.1235 };
 
 /** A phone on the desk: what a browser lacks is played, and everything the user would notice is kept for reading. */
 export class SimulatedPhone {
@@ -32,6 +39,13 @@ export class SimulatedPhone {
   /** Text messages that reached this phone, newest last. */
   readonly messages: { text: string; code?: string }[] = [];
 
+  /** Who carries the phone through the town: sends it somewhere, lets it stray, takes its satellites. */
+  readonly walker: WalkingPhone;
+  /** What the next calls of the map SDK answer badly. */
+  readonly mapFaults: MapFaults;
+  /** What the maps on the pages hold, by their ids. */
+  readonly maps: MapViews;
+
   /** What the app adds to the controls on the desk. */
   tools?: DeskTools;
 
@@ -41,8 +55,7 @@ export class SimulatedPhone {
   private readonly host: SimulatedHost;
   private readonly sdkOfLogin: SimulatedLoginSdk;
   private readonly audioSession = new SimulatedAudioSession();
-  private readonly motion = new SimulatedMotionSensors();
-  private readonly positioning = new SimulatedPositioning();
+  private readonly motion: SimulatedMotionSensors;
   private readonly permissions = new SimulatedPermissions();
   private readonly microphone: SimulatedMicrophone;
   private readonly camera = new SimulatedCamera(this.permissions);
@@ -78,10 +91,14 @@ export class SimulatedPhone {
     this.shares = new SimulatedShares(ground.files);
     this.microphone = new SimulatedMicrophone(browser.sound, this.permissions);
     this.recordVibrations(channels);
-    provideMapChannel(channels, this.positioning.positions, this.positioning.headings);
-    channels.provide("amap_native", {
-      initialize: () => new Promise((resolve) => setTimeout(() => resolve(true), options.mapStart)),
-    });
+    const town = openTownMap(ground.assets);
+    const walker = (this.walker = new WalkingPhone(beforeTheBank, town.calls));
+    // In somebody's own town it starts in the middle.
+    if (!town.isInvented) town.calls.load().then(({ middle }) => walker.moveTo(middle), reportError);
+    this.motion = new SimulatedMotionSensors(() => walker.acceleration);
+    const { mapSdk, mapViews } = provideMap(ground, town, walker.positions, walker.headings);
+    mapSdk.startDelay = options.mapStart;
+    [this.mapFaults, this.maps] = [mapSdk.faults, mapViews];
     this.devices = {
       ...browser,
       system: this.system,
@@ -223,9 +240,12 @@ export class SimulatedPhone {
     this.audioSession.interrupt(begin);
   };
   setOnline = (isOnline: boolean) => this.network.setOnline(isOnline);
-  setPosition = (position: Position) => this.positioning.setPosition(position);
-  setHeading = (degrees: number) => this.positioning.setHeading(degrees);
+  setPosition = ({ accuracy = 5, ...at }: Pick<Fix, "latitude" | "longitude" | "accuracy">) => {
+    this.walker.accuracy = accuracy;
+    this.walker.moveTo(at);
+  };
+  setHeading = (degrees: number) => this.walker.turnTo(degrees);
   setPressure = (hectopascal: number | undefined) => this.motion.setPressure(hectopascal);
   rideElevator = (floors: number) => this.motion.rideElevator(floors);
-  setAcceleration = (acceleration: Vector) => this.motion.setAcceleration(acceleration);
+  setAcceleration = (acceleration: Vector | undefined) => this.motion.setAcceleration(acceleration);
 }

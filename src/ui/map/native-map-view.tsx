@@ -2,14 +2,12 @@ import { useEffect, useEffectEvent, useRef } from "react";
 import { Group } from "react-aria-components";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { Channels } from "../../platform/channels.ts";
-import type { NativeView, NativeViews } from "../../platform/native-views.ts";
+import { useUi } from "../pages/page-context.ts";
 import { mapChannel } from "./native-map-operations.ts";
 import styles from "./native-map-view.module.css";
 import { useQuietScreen } from "./use-quiet-screen.ts";
 
 type NativeMapViewProps = {
-  platform: { readonly channels: Channels; readonly views: NativeViews };
   /** The map is there, and does what it is told under this id. */
   onMapCreated: (viewId: number) => void;
   latitude?: number;
@@ -28,7 +26,6 @@ type NativeMapViewProps = {
  * another key.
  */
 export function NativeMapView({
-  platform,
   onMapCreated,
   latitude,
   longitude,
@@ -38,6 +35,7 @@ export function NativeMapView({
   onMapLongPressed,
   label = "地图",
 }: NativeMapViewProps) {
+  const { platform } = useUi();
   const place = useRef<HTMLDivElement>(null);
   const isReady = useQuietScreen();
 
@@ -59,28 +57,21 @@ export function NativeMapView({
     }
   });
   const tellCreated = useEffectEvent((viewId: number) => onMapCreated(viewId));
-  const { channels } = platform;
 
   useEffect(() => {
     if (!isReady) return;
-    let isGone = false;
-    let end = () => {};
-    const open = (view: NativeView) => {
-      if (isGone) return view.remove();
-      const endCalls = channels.handle(mapChannel(view.id), (method, args) => hear(method, args));
-      end = () => {
+    try {
+      const { id, remove } = show(place.current!);
+      const endCalls = platform.channels.handle(mapChannel(id), (method, args) => hear(method, args));
+      tellCreated(id);
+      return () => {
         endCalls();
-        view.remove();
+        remove();
       };
-      tellCreated(view.id);
-    };
-    show(place.current!).then(open, (error: unknown) => print(() => `NativeMapView: 地图创建失败 - ${printed(error)}`));
-    return () => {
-      isGone = true;
-      end();
-    };
-    // Not the channels: the view stays, whatever is handed in later.
-  }, [isReady]);
+    } catch (error) {
+      print(() => `NativeMapView: 地图创建失败 - ${printed(error)}`);
+    }
+  }, [isReady, platform]);
 
   return <Group ref={place} aria-label={label} className={styles["map"]!} />;
 }

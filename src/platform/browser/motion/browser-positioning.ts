@@ -1,25 +1,39 @@
 import gcoord from "gcoord";
-import type { HeadingSource, Position, PositionSource } from "../../map/map-channel.ts";
+import { PlatformError } from "../../channels.ts";
+import type { Fix, HeadingSource, PositionSource } from "../../map/sdk/position-source.ts";
 
 /** The browser's fixes are WGS-84; the app counts in the map SDK's shifted coordinates. */
-function toMapCoordinates({ coords }: GeolocationPosition): Position {
+function fixOf({ coords, timestamp }: GeolocationPosition): Fix {
   const [longitude, latitude] = gcoord.transform([coords.longitude, coords.latitude], gcoord.WGS84, gcoord.GCJ02);
-  return { latitude, longitude, accuracy: coords.accuracy };
+  return {
+    latitude,
+    longitude,
+    accuracy: coords.accuracy,
+    timestamp,
+    ...(coords.altitude !== null && { altitude: coords.altitude }),
+    ...(coords.speed !== null && { speed: coords.speed }),
+    // Not a number while the phone rests.
+    ...(Number.isFinite(coords.heading) && { bearing: coords.heading! }),
+  };
 }
+
+const errorCodes = ["", "PERMISSION_DENIED", "POSITION_UNAVAILABLE", "TIMEOUT"];
 
 export const browserPositions: PositionSource = {
   current: () =>
     new Promise((resolve) =>
       navigator.geolocation.getCurrentPosition(
-        (position) => resolve(toMapCoordinates(position)),
+        (position) => resolve(fixOf(position)),
         () => resolve(undefined),
         { enableHighAccuracy: true, timeout: 9000, maximumAge: 2000 },
       ),
     ),
-  watch: (listener) => {
-    const watch = navigator.geolocation.watchPosition((position) => listener(toMapCoordinates(position)), null, {
-      enableHighAccuracy: true,
-    });
+  watch: (hear, fail) => {
+    const watch = navigator.geolocation.watchPosition(
+      (position) => hear(fixOf(position)),
+      ({ code, message }) => fail?.(new PlatformError(errorCodes[code] ?? "", message)),
+      { enableHighAccuracy: true },
+    );
     return () => navigator.geolocation.clearWatch(watch);
   },
 };

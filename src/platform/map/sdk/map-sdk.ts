@@ -18,6 +18,8 @@ const tips = 10;
 export class MapSdk {
   /** What the next calls answer badly. */
   readonly faults = new MapFaults();
+  /** How long it takes to start, in milliseconds. */
+  startDelay = 0;
   /** The notice under which positions go on in the background. */
   background: { title: string; body: string } | undefined;
   private send: ((event: unknown) => void) | undefined;
@@ -31,23 +33,30 @@ export class MapSdk {
     private readonly map: MapCalls,
     private readonly positions: PositionSource,
     private readonly headings: HeadingSource,
-    private readonly setAccessible: (isAccessible: boolean) => void = () => {},
   ) {}
 
+  /** Returns the way to take the offer back. */
   provide(channels: MethodChannels) {
-    channels.provideEvents("amap_native_events", (send, fail) => {
+    const endEvents = channels.provideEvents("amap_native_events", (send, fail) => {
       [this.send, this.fail] = [send, fail];
       return () => ([this.send, this.fail] = [undefined, undefined]);
     });
     const methods = Object.entries(this.methods).map(([name, method]) => {
       return [name, (args: never) => this.faults.answer(name, () => method(args))];
     });
-    channels.provide("amap_native", Object.fromEntries(methods) as NativeMethods);
+    const endCalls = channels.provide("amap_native", Object.fromEntries(methods) as NativeMethods);
+    return () => {
+      this.stopLocation?.();
+      this.stopCompass?.();
+      endCalls();
+      endEvents();
+    };
   }
 
   private readonly methods: NativeMethods = {
-    initialize: () => true,
-    setMapAccessibility: ({ enabled }: { enabled: boolean }) => this.setAccessible(enabled),
+    initialize: () => new Promise((resolve) => setTimeout(() => resolve(true), this.startDelay)),
+    // Our maps are pictures: a screen reader finds nothing in them, and nothing has to be hidden.
+    setMapAccessibility: () => null,
 
     searchPOI: async ({ keyword, location, page }: Search & { page: number }) => {
       const found = await this.map.search(keyword, location);

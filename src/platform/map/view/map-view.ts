@@ -96,8 +96,7 @@ export class MapView {
     });
   }
 
-  look(at: LatLng, zoom = this.record.zoom, isAnimated = false) {
-    [this.record.centre, this.record.zoom] = [at, zoom];
+  look(at: LatLng, zoom: number, isAnimated = false) {
     const sight = ({ projection }: MapScene): Sight => {
       return { centre: projection.toPoint(at), scale: scaleOf(zoom, at.latitude), turn: 0 };
     };

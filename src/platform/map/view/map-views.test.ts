@@ -1,18 +1,21 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { MethodChannels, MissingPluginError } from "../../channels.ts";
+import { NativeViews } from "../../native-views.ts";
 import { WalkingPhone } from "../walk/walking-phone.ts";
 import { type MapViewParameters, MapViews } from "./map-views.ts";
 
 const inTown = { latitude: 31.1969, longitude: 120.1235 };
 
-function show(parameters?: MapViewParameters) {
+function show(parameters: MapViewParameters = {}) {
   const channels = new MethodChannels();
   const phone = new WalkingPhone(inTown);
   const views = new MapViews(channels, "/map/town.json", phone.positions);
+  const native = new NativeViews();
+  views.provide(native);
   const element = document.createElement("div");
   element.style.cssText = "width:300px;height:200px";
   document.body.append(element);
-  const { id, remove } = views.show(element, parameters);
+  const { id, remove } = native.show("amap_native_view", parameters, element);
   onTestFinished(() => {
     remove();
     element.remove();

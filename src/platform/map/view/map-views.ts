@@ -1,10 +1,11 @@
 import type { MethodChannels, NativeMethods } from "../../channels.ts";
+import type { NativeViews } from "../../native-views.ts";
 import type { LatLng } from "../engine/geometry.ts";
 import { fetchMap } from "../engine/fetch-map.ts";
 import type { Fix, PositionSource } from "../sdk/position-source.ts";
 import type { MapMarker, MapRecord } from "./map-record.ts";
-import { type MapScene, sceneOf } from "./map-scene.ts";
-import { MapView } from "./map-view.ts";
+import { LateMapView } from "./late-map-view.ts";
+import type { MapScene } from "./map-scene.ts";
 
 export type MapViewParameters = Partial<LatLng> & {
   readonly zoom?: number;
@@ -18,13 +19,17 @@ type NewMarker = Pick<MapMarker, "latitude" | "longitude" | "title"> & Partial<M
 export class MapViews {
   private readonly records = new Map<number, MapRecord>();
   private scene: Promise<MapScene> | undefined;
-  private lastId = 0;
 
   constructor(
     private readonly channels: MethodChannels,
     private readonly mapFile: string,
     private readonly positions: PositionSource,
   ) {}
+
+  /** Returns the way to take the offer back. */
+  provide(views: NativeViews) {
+    return views.provide("amap_native_view", this.open);
+  }
 
   /** What a map holds that is there now. */
   record(id: number) {
@@ -35,52 +40,55 @@ export class MapViews {
     return [...this.records.keys()];
   }
 
-  /** Draws a map into an element. Its channel answers from now on, before anything is painted. */
-  show(element: HTMLElement, { latitude, longitude, zoom = 16, hideSystemUserLocation }: MapViewParameters = {}) {
-    const id = ++this.lastId;
+  /** The map's channel answers at once; what draws it loads meanwhile. */
+  private readonly open = (id: number, parameters: MapViewParameters, element: HTMLElement) => {
+    const { latitude, longitude, zoom = 16, hideSystemUserLocation } = parameters;
     const channel = `amap_native_view_${id}`;
     const record: MapRecord = { id, zoom, type: 0, markers: [], line: [], calls: [] };
     if (latitude !== undefined && longitude !== undefined) record.centre = { latitude, longitude };
     this.records.set(id, record);
 
     let stopPositions: (() => void) | undefined;
-    const followPositions = (isShown: boolean) => {
-      stopPositions?.();
-      stopPositions = isShown ? this.positions.watch(hearFix) : undefined;
-    };
-    const view = new MapView(element, record, this.loadScene(), {
-      shown: followPositions,
-      pressed: (at) => void this.channels.callApp(channel, "onMapLongPressed", at),
-    });
-    const hearFix = ({ latitude, longitude, bearing }: Fix) => {
-      const own = { latitude, longitude, ...(bearing !== undefined && { heading: bearing }) };
+    const hearFix = (fix: Fix) => {
+      const own = { latitude: fix.latitude, longitude: fix.longitude, heading: fix.bearing };
       if (!hideSystemUserLocation) record.own = own;
       // A map that was told no place shows where its user is.
-      if (!record.centre && !record.fit) view.look(own);
-      view.redraw();
+      if (!record.centre && !record.fit) map.look(own, record.zoom);
+      map.redraw();
     };
-    const methods = viewMethods(record, view, () => this.positions.current());
-    const endMethods = this.channels.provide(channel, methods);
-    return {
-      id,
-      remove: () => {
-        stopPositions?.();
-        view.close();
-        endMethods();
-        this.records.delete(id);
-      },
+    const map = new LateMapView(record, async () => {
+      const { MapView } = await import("./map-view.ts");
+      return new MapView(element, record, this.loadScene(), {
+        shown: (isShown) => {
+          stopPositions?.();
+          stopPositions = isShown ? this.positions.watch(hearFix) : undefined;
+        },
+        pressed: (at) => void this.channels.callApp(channel, "onMapLongPressed", at),
+      });
+    });
+    const endCalls = this.channels.provide(
+      channel,
+      viewMethods(record, map, () => this.positions.current()),
+    );
+    return () => {
+      stopPositions?.();
+      map.close();
+      endCalls();
+      this.records.delete(id);
     };
-  }
+  };
 
   /** One for all views; after a failure the next view tries again. */
-  private loadScene() {
-    this.scene ??= fetchMap(this.mapFile).then(sceneOf);
+  private async loadScene() {
+    this.scene ??= Promise.all([import("./map-scene.ts"), fetchMap(this.mapFile)]).then(([{ sceneOf }, file]) =>
+      sceneOf(file),
+    );
     this.scene.catch(() => (this.scene = undefined));
     return this.scene;
   }
 }
 
-function viewMethods(record: MapRecord, view: MapView, findOwn: () => Promise<Fix | undefined>): NativeMethods {
+function viewMethods(record: MapRecord, view: LateMapView, findOwn: () => Promise<Fix | undefined>): NativeMethods {
   /** Changes what the map holds, and draws it. */
   const change =
     <Args>(act: (args: Args) => void, anew = false) =>
@@ -103,7 +111,6 @@ function viewMethods(record: MapRecord, view: MapView, findOwn: () => Promise<Fi
     fitMapToPoints: change(
       ({ points, padding = 50, animated = true }: { points: LatLng[]; padding?: number; animated?: boolean }) => {
         if (points.length === 0) return;
-        record.fit = { points, padding };
         view.fit(points, padding, animated);
       },
     ),

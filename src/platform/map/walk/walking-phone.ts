@@ -15,10 +15,15 @@ const jolt = 3.5;
 export class WalkingPhone {
   /** Kilometres an hour. */
   speed = 5;
+  /** How exact its positions are, in metres. */
+  accuracy = 5;
   /** Without them the phone doesn't know where it is. */
   hasSatellites = true;
   /** How many metres its positions wander off, slowly, as between high houses. */
   drift = 0;
+
+  /** What it walks along. */
+  way: readonly LatLng[] = [];
 
   private projection: Projection;
   private line: Point[];
@@ -64,7 +69,7 @@ export class WalkingPhone {
     this.wish++;
     this.goOn();
     this.projection = new Projection(at);
-    [this.line, this.along] = [[[0, 0]], [0]];
+    [this.line, this.along, this.way] = [[[0, 0]], [0], []];
     this.startAgain();
     this.moves.tell();
   }
@@ -89,7 +94,8 @@ export class WalkingPhone {
     this.wish++;
     const here = this.position;
     this.projection = new Projection(here);
-    this.line = [here, ...way].map((at) => this.projection.toPoint(at));
+    this.way = [here, ...way];
+    this.line = this.way.map((at) => this.projection.toPoint(at));
     this.along = distancesAlong(this.line);
     this.startAgain();
     this.moves.tell();
@@ -150,7 +156,7 @@ export class WalkingPhone {
       this.drift * (0.7 * Math.sin((seconds / period) * 2 * Math.PI) + 0.3 * Math.sin((seconds / other) * 2 * Math.PI));
     return {
       ...this.projection.toLatLng([x + wander(97, 41), y + wander(71, 29)]),
-      accuracy: 5 + this.drift,
+      accuracy: this.accuracy + this.drift,
       altitude: 0,
       speed,
       bearing: this.lastHeading,

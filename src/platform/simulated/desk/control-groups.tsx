@@ -7,6 +7,7 @@ import { LinkControls } from "./link-controls.tsx";
 import { LoginControls } from "./login-controls.tsx";
 import { MicrophoneControls } from "./microphone-controls.tsx";
 import { SpeechToolControls } from "./speech-tool-controls.tsx";
+import { WalkControls } from "./walk-controls.tsx";
 import { useWatched } from "./use-watched.ts";
 
 type ControlsProps = { phone: SimulatedPhone };
@@ -22,6 +23,7 @@ type ControlGroup = {
 export const controlGroups: readonly ControlGroup[] = [
   { title: "按键", Controls: Keys },
   { title: "动作", Controls: Motion },
+  { title: "走路", Controls: WalkControls },
   { title: "手机状态", Controls: Conditions },
   { title: "链接和分享", Controls: LinkControls },
   { title: "相机", Controls: CameraControls },
@@ -54,17 +56,13 @@ const metresPerDegree = 111_195;
 
 function Motion({ phone }: ControlsProps) {
   const [heading, setHeading] = useState(0);
-  const [position, setPosition] = useState({ latitude: 31.2304, longitude: 121.4737 });
   const walk = (metres: number) => {
-    const angle = (heading * Math.PI) / 180;
-    const next = {
-      latitude: position.latitude + (metres * Math.cos(angle)) / metresPerDegree,
-      longitude:
-        position.longitude +
-        (metres * Math.sin(angle)) / (metresPerDegree * Math.cos((position.latitude * Math.PI) / 180)),
-    };
-    setPosition(next);
-    phone.setPosition(next);
+    const angle = (phone.walker.heading * Math.PI) / 180;
+    const { latitude, longitude } = phone.walker.position;
+    phone.setPosition({
+      latitude: latitude + (metres * Math.cos(angle)) / metresPerDegree,
+      longitude: longitude + (metres * Math.sin(angle)) / (metresPerDegree * Math.cos((latitude * Math.PI) / 180)),
+    });
   };
   const turn = (degrees: number) => {
     setHeading(degrees);

@@ -1,0 +1,99 @@
+import { useEffect, useRef, useState } from "react";
+import { WebAssets } from "../../browser/web-assets.ts";
+import { fetchMap } from "../../map/engine/fetch-map.ts";
+import type { LatLng } from "../../map/engine/geometry.ts";
+import { openTownMap } from "../../map/town-map.ts";
+import type { MapRecord } from "../../map/view/map-record.ts";
+import { sceneOf } from "../../map/view/map-scene.ts";
+import { MapView } from "../../map/view/map-view.ts";
+import type { SimulatedPhone } from "../simulated-phone.ts";
+import styles from "./walk-controls.module.css";
+import { useWatched } from "./use-watched.ts";
+
+/** The town with the phone in it: a long press chooses a place, and the phone is put there or walks there. */
+export function WalkControls({ phone: { walker } }: { phone: SimulatedPhone }) {
+  const [chosen, setChosen] = useState<LatLng>();
+  const [hasNoWay, setHasNoWay] = useState(false);
+  const isWalking = useWatched(() => walker.isWalking);
+  const { place, lookAtPhone } = useTownMap(walker, chosen, setChosen);
+  const go = async (goal: LatLng) => {
+    setHasNoWay(!(await walker.walkTo(goal)));
+    setChosen(undefined);
+  };
+  return (
+    <div>
+      <div ref={place} className={styles["map"]} />
+      {chosen ? (
+        <>
+          <button onClick={() => void go(chosen)}>走到这里</button>
+          <button
+            onClick={() => {
+              walker.moveTo(chosen);
+              setChosen(undefined);
+            }}
+          >
+            把手机放到这里
+          </button>
+        </>
+      ) : (
+        <span>{hasNoWay ? "没有路。" : ""}长按地图选一个地方。</span>
+      )}
+      <button onClick={lookAtPhone}>看手机</button>
+      <button onClick={() => (isWalking ? walker.stop() : walker.goAhead())}>{isWalking ? "停下" : "继续走"}</button>
+      <button onClick={() => walker.turnBack()}>掉头</button>
+      <button onClick={() => walker.stray(40)}>向右走偏 40 米</button>
+      <button onClick={() => walker.stray(0)}>回到路上</button>
+      <label>
+        速度{" "}
+        <select defaultValue={walker.speed} onChange={(event) => (walker.speed = Number(event.target.value))}>
+          <option value={5}>5 公里/时</option>
+          <option value={20}>20 公里/时</option>
+        </select>
+      </label>
+      <label>
+        <input
+          type="checkbox"
+          defaultChecked={walker.hasSatellites}
+          onChange={(event) => (walker.hasSatellites = event.target.checked)}
+        />{" "}
+        卫星
+      </label>
+      <label>
+        <input
+          type="checkbox"
+          defaultChecked={walker.drift > 0}
+          onChange={(event) => (walker.drift = event.target.checked ? 15 : 0)}
+        />{" "}
+        高楼间漂移
+      </label>
+    </div>
+  );
+}
+
+function useTownMap(walker: SimulatedPhone["walker"], chosen: LatLng | undefined, choose: (at: LatLng) => void) {
+  const place = useRef<HTMLDivElement>(null);
+  const map = useRef<{ view: MapView; record: MapRecord }>(undefined);
+  useEffect(() => {
+    const record: MapRecord = { id: 0, centre: walker.position, zoom: 16, type: 0, markers: [], line: [], calls: [] };
+    const { address } = openTownMap(new WebAssets(import.meta.env.BASE_URL));
+    const scene = fetchMap(address).then(sceneOf);
+    const view = new MapView(place.current!, record, scene, { shown: () => {}, pressed: choose });
+    map.current = { view, record };
+    const endWatch = walker.watch(() => {
+      record.own = { ...walker.position, heading: walker.heading };
+      record.line = walker.way;
+      view.redraw();
+    });
+    return () => {
+      endWatch();
+      view.close();
+    };
+  }, [walker, choose]);
+  useEffect(() => {
+    const goal = chosen && { ...chosen, title: "这里", isStation: false, isTerminal: false };
+    map.current?.record.markers.splice(0, 1, ...(goal ? [goal] : []));
+    map.current?.view.redraw();
+  }, [chosen]);
+  const lookAtPhone = () => map.current?.view.look(walker.position, map.current.record.zoom, true);
+  return { place, lookAtPhone };
+}
