@@ -1,0 +1,153 @@
+import { print } from "../../../core/print.ts";
+import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { NavigationTtsHelper } from "../navigation-tts-helper.ts";
+import { placeDirection } from "../sentences/spoken-measures.ts";
+import { SteadyPlace } from "./steady-place.ts";
+
+type Undo = () => void;
+type Location = {
+  readonly lat: number;
+  readonly lng: number;
+  readonly accuracy: number;
+  /** The same place put onto the way. */
+  readonly routeAttached?: { readonly lat: number; readonly lng: number } | undefined;
+};
+
+/** What tells the guide where the user is and which way they face. */
+export interface ArrivalSenses {
+  startCompassUpdates(): Promise<unknown>;
+  stopCompassUpdates(): Promise<unknown>;
+  onHeading(listener: (magneticHeading: number) => void): Undo;
+  onLocation(listener: (location: Location) => void): Undo;
+  onStep(listener: () => void): Undo;
+  lastKnownLocation(): Location | undefined;
+}
+
+type Voice = Pick<NavigationTtsHelper, "speakNavigationText" | "stopNavigationSpeech" | "releaseNavigationTts">;
+
+type Search = {
+  readonly target: LatLng;
+  readonly name: string;
+  readonly place: SteadyPlace;
+  accuracy: number;
+  heading?: number;
+  /** The heading that last gave reason to speak. */
+  lastHeading?: number;
+  said?: { readonly direction: string; readonly angle: number; readonly distance: number };
+  timer?: ReturnType<typeof setTimeout>;
+  undo: Undo[];
+};
+
+/** A burst of news gives one sentence. */
+const settling = 200;
+const noticeableTurn = 15;
+const noticeableMetres = 5;
+
+/** Tells somebody who stands near a place where it lies, as they turn and walk. */
+export class ArrivalDirectionGuide {
+  private search: Search | undefined;
+  private voice: Voice | undefined;
+  private isSpeaking = false;
+
+  constructor(
+    private readonly senses: ArrivalSenses,
+    private readonly createVoice: () => Voice,
+  ) {}
+
+  get isRunning() {
+    return this.search !== undefined;
+  }
+
+  startArrivalGuide(target: LatLng, name: string, preferRouteAttached = false) {
+    if (this.search) {
+      print(`ArrivalDirectionGuide: 已运行，重启 target=${name}`);
+      this.stopArrivalGuide();
+    }
+    const search: Search = { target, name, place: new SteadyPlace(), accuracy: 0, undo: [] };
+    this.search = search;
+    const { senses } = this;
+    void senses.startCompassUpdates();
+    const locate = ({ lat, lng, accuracy, routeAttached }: Location) => {
+      const at = preferRouteAttached ? routeAttached : { lat, lng };
+      if (!at) return false;
+      search.accuracy = accuracy;
+      search.place.add({ latitude: at.lat, longitude: at.lng }, accuracy);
+      return true;
+    };
+    search.undo = [
+      senses.onLocation((location) => {
+        if (locate(location)) this.schedule(search);
+      }),
+      senses.onHeading((heading) => this.turnTo(search, heading)),
+      senses.onStep(() => search.place.stepTaken()),
+    ];
+    const last = senses.lastKnownLocation();
+    if (last) locate(last);
+    print(`ArrivalDirectionGuide: 启动，target=${name}, preferRouteAttached=${preferRouteAttached}`);
+  }
+
+  stopArrivalGuide() {
+    const { search } = this;
+    if (!search) return;
+    this.search = undefined;
+    for (const undo of search.undo) undo();
+    clearTimeout(search.timer);
+    void this.senses.stopCompassUpdates();
+    // What was true beside that place isn't true on the way on.
+    if (this.isSpeaking) void this.voice?.stopNavigationSpeech();
+    print("ArrivalDirectionGuide: 停止");
+  }
+
+  /** For good: gives its voice back, too. */
+  closeArrivalGuide() {
+    this.stopArrivalGuide();
+    this.voice?.releaseNavigationTts();
+    this.voice = undefined;
+  }
+
+  private turnTo(search: Search, heading: number) {
+    search.heading = heading;
+    const { lastHeading } = search;
+    if (lastHeading !== undefined && Math.abs(normalizeAngle(heading - lastHeading)) < noticeableTurn) return;
+    search.lastHeading = heading;
+    this.schedule(search);
+  }
+
+  private schedule(search: Search) {
+    clearTimeout(search.timer);
+    search.timer = setTimeout(() => this.announce(search), settling);
+  }
+
+  /** Nothing while a sentence is heard: its end asks again, and what is true by then is said. */
+  private announce(search: Search) {
+    const { place, heading, said, target, name, accuracy } = search;
+    if (search !== this.search || this.isSpeaking || !place.mean || heading === undefined) return;
+    const metres = distanceTo(place.mean, target);
+    const distance = Math.round(metres);
+    const angle = bearingTo(place.mean, target) - heading;
+    // A compass wavers: on the border between two words the one that was said stays.
+    const isAsBefore = said && Math.abs(normalizeAngle(angle - said.angle)) < noticeableTurn;
+    const words = isAsBefore && said.direction ? said.direction : placeDirection(angle);
+    // So near, the side depends on the error of the position.
+    const direction = metres > accuracy ? words : "";
+    const isKnown = direction === "" || direction === said?.direction;
+    if (said && isKnown && Math.abs(distance - said.distance) < noticeableMetres) return;
+    search.said = { direction, angle, distance };
+    const sentence = `${name}${direction && `在您的${direction}`}，距离${distance}米`;
+    print(`ArrivalDirectionGuide: 播报 - ${sentence}`);
+    this.speak(search, sentence);
+  }
+
+  private speak(search: Search, sentence: string) {
+    this.isSpeaking = true;
+    this.voice ??= this.createVoice();
+    const ended = (interrupted: boolean) => {
+      this.isSpeaking = false;
+      // Who didn't hear it out hears with the next news what holds then.
+      if (interrupted && search === this.search) delete search.said;
+      else if (this.search) this.schedule(this.search);
+    };
+    this.voice.speakNavigationText(sentence, undefined, undefined, ended).catch(() => ended(true));
+  }
+}
