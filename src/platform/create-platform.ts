@@ -12,14 +12,14 @@ import { LocalStoragePreferences } from "./browser/stores/local-storage-preferen
 import { PrivateFiles } from "./browser/stores/private-files.ts";
 import { WebAssets } from "./browser/web-assets.ts";
 import { MethodChannels } from "./channels.ts";
-import { ProvidedViews } from "./native-views.ts";
+import { NativeViews } from "./native-views.ts";
 import type { Platform } from "./platform.ts";
 
 /** What every phone has from the browser engine in it: the ground on which its devices stand. */
 export type PlatformGround = Pick<Platform, "files" | "assets" | "openPreferences" | "secureStore"> & {
   /** Devices answer their channels here. */
   readonly channels: MethodChannels;
-  readonly views: ProvidedViews;
+  readonly views: NativeViews;
 };
 
 /** What differs from phone to phone. */
@@ -42,7 +42,7 @@ export async function createPlatform(
   const files = await PrivateFiles.open(storageName);
   const ground: PlatformGround = {
     channels,
-    views: new ProvidedViews(),
+    views: new NativeViews(),
     files,
     assets: new WebAssets(import.meta.env.BASE_URL),
     openPreferences: async () => new LocalStoragePreferences(localStorage, storageName),

@@ -1,18 +1,17 @@
-/** A view of the phone's own on the page. Its calls and events travel on the channel that bears its id. */
-export type NativeView = { readonly id: number; readonly remove: () => void };
+/** Draws a view of its type into the element and returns the way to take it out again. */
+export type NativeViewMaker = (id: number, parameters: never, element: HTMLElement) => () => void;
 
-export interface NativeViews {
-  /** Shows a view, such as a map, in the element. */
-  show(type: string, parameters: unknown, element: HTMLElement): Promise<NativeView>;
+export interface Views {
+  /** Shows a view of the phone's own, such as a map. Its calls and events travel on the channel that bears its id. */
+  show(type: string, parameters: unknown, element: HTMLElement): { readonly id: number; readonly remove: () => void };
 }
 
-/** Native side: makes views of one type. No id is ever used twice: what comes late for an old view reaches no new one. */
-export type NativeViewMaker = (parameters: never, element: HTMLElement) => NativeView | Promise<NativeView>;
-
-export class ProvidedViews implements NativeViews {
+export class NativeViews implements Views {
   private readonly makers = new Map<string, NativeViewMaker>();
+  /** Ids are never used twice: what comes late for an old view reaches no new one. */
+  private lastId = 0;
 
-  /** Returns the way to take the offer back. */
+  /** Native side: draws views of this type. Returns the way to take the offer back. */
   provide(type: string, make: NativeViewMaker) {
     this.makers.set(type, make);
     return () => {
@@ -20,9 +19,18 @@ export class ProvidedViews implements NativeViews {
     };
   }
 
-  async show(type: string, parameters: unknown, element: HTMLElement) {
+  show(type: string, parameters: unknown, element: HTMLElement) {
     const make = this.makers.get(type);
     if (!make) throw new Error(`This phone has no view "${type}"`);
-    return make(parameters as never, element);
+    const id = ++this.lastId;
+    let remove: (() => void) | undefined = make(id, parameters as never, element);
+    return {
+      id,
+      remove: () => {
+        const end = remove;
+        remove = undefined;
+        end?.();
+      },
+    };
   }
 }

@@ -10,7 +10,7 @@ import type { Links } from "./links.ts";
 import type { Microphone } from "./sound/microphone.ts";
 import type { MonitorKit } from "./monitor-kit.ts";
 import type { MotionSensors } from "./motion-sensors.ts";
-import type { NativeViews } from "./native-views.ts";
+import type { Views } from "./native-views.ts";
 import type { Permissions } from "./permissions.ts";
 import type { Preferences } from "./stores/preferences.ts";
 import type { ScreenReader } from "./screen-reader.ts";
@@ -22,7 +22,7 @@ import type { System } from "./system.ts";
 /** The phone as the app sees it. */
 export interface Platform {
   readonly channels: Channels;
-  readonly views: NativeViews;
+  readonly views: Views;
   readonly system: System;
   readonly device: Device;
   readonly connectivity: Connectivity;

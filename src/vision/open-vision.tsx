@@ -7,10 +7,7 @@ import { AppInFront } from "../core/app-in-front.ts";
 import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-service-helper.ts";
 import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
-import { featureUsageKey } from "../core/feature-usage.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
-import { SoundPlayer } from "../speech/sounds/sound-player.ts";
-import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import { PermissionRequestRecord } from "../ui/permissions/permission-request-record.ts";
 import { albumImageRecognitionRoute } from "./album/album-image-recognition-route.ts";
@@ -26,9 +23,14 @@ import { ImageWork } from "./images/image-work.ts";
 import { LookoutAgent } from "./lookout/lookout-agent.ts";
 import { PhotoCapture } from "./lookout/photo-capture.ts";
 import { PhotoPreparation } from "./lookout/photo-preparation.ts";
-import { ImageRecognitionScreen } from "./recognition/image/image-recognition-screen.tsx";
+import { lateSubPage } from "./recognition/late-sub-page.tsx";
 import { RecognitionScreen } from "./recognition/recognition-screen.tsx";
-import type { RecognitionSubPage } from "./recognition/recognition-sub-pages.ts";
+import { subPageList } from "./recognition/sub-page-list.ts";
+
+/** The pages of the tab come after it, so that they open without a network. */
+export async function loadAhead() {
+  for (const { load } of subPageList) await load();
+}
 
 export async function open(surroundings: FeatureSurroundings): Promise<FeatureParts> {
   registerServices(surroundings);
@@ -47,17 +49,7 @@ export async function open(surroundings: FeatureSurroundings): Promise<FeaturePa
     permissionRecord: get(PermissionRequestRecord),
     screenReaders: get(AccessibilityServiceHelper),
   };
-  const photoServices = {
-    camera,
-    assistant,
-    lookout,
-    sounds: get(SoundPlayer),
-    vibration: get(VibrateService),
-    usage: get(featureUsageKey),
-  };
-  const subPages: readonly RecognitionSubPage[] = [
-    { type: "imageRecognition", Page: ({ tab }) => <ImageRecognitionScreen tab={tab} services={photoServices} /> },
-  ];
+  const subPages = subPageList.map((page) => ({ type: page.type, Page: lateSubPage(page, surroundings) }));
   return {
     Tab: ({ tab }) => <RecognitionScreen tab={tab} services={services} subPages={subPages} />,
     pages: [featurePage(albumImageRecognitionRoute, SharedPicturePage)],

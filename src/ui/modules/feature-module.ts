@@ -34,9 +34,13 @@ export type FeatureModule = {
   readonly tab?: string;
   /** The ids of the agents that it brings. */
   readonly agents?: readonly string[];
-  readonly load: () => Promise<{
-    readonly open: (surroundings: FeatureSurroundings) => FeatureParts | Promise<FeatureParts>;
-  }>;
+  readonly load: () => Promise<FeatureScripts>;
+};
+
+export type FeatureScripts = {
+  readonly open: (surroundings: FeatureSurroundings) => FeatureParts | Promise<FeatureParts>;
+  /** Fetches what the feature itself loads later. */
+  readonly loadAhead?: () => Promise<void>;
 };
 
 /** Ties a page to its route: it takes the route's arguments and closes with its result. */

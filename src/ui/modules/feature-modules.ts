@@ -43,7 +43,12 @@ export class FeatureModules {
 
   /** Fetches the scripts of all features, one after another: their pages then open at once, and without a network. */
   async loadAhead() {
-    for (const module of this.all) await module.load().catch(() => {});
+    for (const module of this.all) {
+      await module
+        .load()
+        .then((scripts) => scripts.loadAhead?.())
+        .catch(() => {});
+    }
   }
 
   /** Opens the feature that brings an agent. False when there is none. */

@@ -11,7 +11,7 @@ import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { RecognitionBloc, type RecognitionServices } from "./recognition-bloc.ts";
 import styles from "./recognition-screen.module.css";
-import { RecognitionSubPages, type RecognitionSubPage } from "./recognition-sub-pages.ts";
+import { RecognitionSubPages, type ShownSubPage } from "./recognition-sub-pages.ts";
 import { entryOf, findTypeInfo, listEntries, type RecognitionType } from "./recognition-type.ts";
 import { RecognitionModeSelector } from "./toolbar/recognition-mode-selector.tsx";
 import { RecognitionToolbar } from "./toolbar/recognition-toolbar.tsx";
@@ -21,7 +21,7 @@ import { ZoomBar } from "./zoom/zoom-bar.tsx";
 type RecognitionScreenProps = TabPageProps & {
   services: RecognitionServices & { readonly screenReaders: AccessibilityServiceHelper };
   /** What there is to choose from. */
-  subPages: readonly RecognitionSubPage[];
+  subPages: readonly ShownSubPage[];
 };
 
 /** The tab of the camera: one of several pages, and above and below it what they share. */

@@ -7,8 +7,8 @@ import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
 import type { RecognitionBloc } from "./recognition-bloc.ts";
 import { findTypeInfo, printRecognitionType, recognitionTypeInfos, type RecognitionType } from "./recognition-type.ts";
 
-/** A page of the recognition tab. It locks the tab as the page of a tab does. */
-export type RecognitionSubPage = { readonly type: RecognitionType; readonly Page: TabPageComponent };
+/** A page of the recognition tab, as it stands there. */
+export type ShownSubPage = { readonly type: RecognitionType; readonly Page: TabPageComponent };
 
 /** Says which page of the recognition tab is shown, and brings routes to them. */
 export class RecognitionSubPages {
@@ -18,7 +18,7 @@ export class RecognitionSubPages {
 
   constructor(
     private readonly bloc: RecognitionBloc,
-    pages: readonly RecognitionSubPage[],
+    pages: readonly ShownSubPage[],
     private readonly tab: Shown,
   ) {
     const locks = {

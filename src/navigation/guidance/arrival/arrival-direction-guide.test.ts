@@ -29,7 +29,7 @@ function setUp() {
         const end = (interrupted: boolean) => {
           speaking = undefined;
           if (interrupted) heard.push("cut off");
-          onEnded?.(interrupted);
+          onEnded?.(interrupted, interrupted ? "cutOff" : "heard");
         };
         speaking = { end, timer: setTimeout(() => end(false), 4000) };
       },

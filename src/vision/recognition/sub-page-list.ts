@@ -1,0 +1,6 @@
+import type { RecognitionSubPage } from "./recognition-sub-page.ts";
+
+/** What the recognition tab offers. */
+export const subPageList: readonly RecognitionSubPage[] = [
+  { type: "imageRecognition", load: () => import("./image/open-image-page.tsx") },
+];
