@@ -47,6 +47,7 @@ function startPipeline({ isGateOn = false } = {}) {
           looks.push(look);
           return look.promise;
         },
+        endWatch: () => {},
       },
       motion: {
         motionState: { flags: 0, linear: 0, angular: 0 },

@@ -18,6 +18,7 @@ export interface LiveFinder {
     order: WatchOrder,
     onEarly: (lights: readonly TrafficLight[]) => void,
   ): Promise<WatchedPicture>;
+  endWatch(id: string): void;
 }
 
 export type PipelineServices = SignalOutputs & {
@@ -100,6 +101,7 @@ export class TrafficLightPipeline {
     if (!wasRunning) return;
     this.trust.dispose();
     this.source.close();
+    this.services.finder.endWatch(this.id);
     clearTimeout(this.stall);
     try {
       this.services.motion.stopMotionMonitoring(this);

@@ -21,6 +21,8 @@ export class TrafficLightFinder {
   private model: Uint8Array<ArrayBuffer> | undefined;
   private loading: Promise<void> | undefined;
   private wish = new AbortController();
+  /** Whom the worker is connected to the camera for. */
+  private watcher: string | undefined;
 
   /** Without a port to the camera's frames it only looks at pictures that are handed to it. */
   constructor(
@@ -44,7 +46,7 @@ export class TrafficLightFinder {
     const reason = "The traffic light finder was unloaded";
     this.wish.abort(new Error(reason));
     this.wish = new AbortController();
-    this.model = this.loading = undefined;
+    this.model = this.loading = this.watcher = undefined;
     this.worker.end(reason);
   }
 
@@ -59,6 +61,8 @@ export class TrafficLightFinder {
     onEarly: (lights: readonly TrafficLight[]) => void,
   ): Promise<WatchedPicture> {
     this.prepareWorker();
+    // Each time anew: the camera's worker may have broken down since.
+    if (typeof frame === "number" && this.watcher !== id) this.connect(id);
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = ({ data }: MessageEvent<readonly TrafficLight[]>) => onEarly(data);
     try {
@@ -67,6 +71,13 @@ export class TrafficLightFinder {
     } finally {
       port1.close();
     }
+  }
+
+  /** Nobody watches under this `id` any more: the camera is let go, and the model stays for the next time. */
+  endWatch(id: string) {
+    if (this.watcher !== id) return;
+    this.watcher = undefined;
+    if (this.worker.isRunning) this.worker.call.connect(undefined).catch(() => {});
   }
 
   /** The lights of a photo, as one look finds them. */
@@ -81,7 +92,7 @@ export class TrafficLightFinder {
       if (!answer.ok) throw new Error(`The traffic light finder's model can't be loaded: ${answer.status}`);
       const model = new Uint8Array(await answer.arrayBuffer());
       signal.throwIfAborted();
-      await this.equipWorker(model);
+      await this.worker.call.load(model);
       signal.throwIfAborted();
       this.model = model;
     } catch (error) {
@@ -90,16 +101,22 @@ export class TrafficLightFinder {
     }
   }
 
+  /** It works in the order of the calls, so whoever looks next needs not wait for this. */
   private prepareWorker() {
     if (!this.model) throw new Error("The traffic light finder isn't loaded");
+    if (this.worker.isRunning) return;
+    this.watcher = undefined;
     // Should that fail, the look fails, too, and says why.
-    if (!this.worker.isRunning) this.equipWorker(this.model).catch(() => {});
+    this.worker.call.load(this.model).catch(() => {});
   }
 
-  /** It works in the order of the calls, so whoever looks next needs not wait for this. */
-  private async equipWorker(model: Uint8Array<ArrayBuffer>) {
+  private connect(id: string) {
     const port = this.connectFrames?.();
-    const connecting = port && this.worker.with({ transfer: [port] }).connect(port);
-    await Promise.all([connecting, this.worker.call.load(model)]);
+    if (!port) return;
+    this.watcher = id;
+    this.worker
+      .with({ transfer: [port] })
+      .connect(port)
+      .catch(() => {});
   }
 }

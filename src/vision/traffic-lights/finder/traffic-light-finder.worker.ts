@@ -27,8 +27,10 @@ let current: { readonly id: string; readonly watch: LightWatch } | undefined;
 const functions = {
   load: (model: Uint8Array<ArrayBuffer>) => engine.load(model),
 
-  connect: (frames: MessagePort) => {
-    camera = new FramePull(frames);
+  /** Without a port the camera is let go. */
+  connect: (frames: MessagePort | undefined) => {
+    camera?.close();
+    camera = frames && new FramePull(frames);
   },
 
   /** `id` tells one time of watching from the next, which must not know the lights of the last. */
