@@ -7,7 +7,7 @@ import { parseArgs } from "node:util";
 import { chromium } from "playwright";
 import { build, preview } from "vite";
 import { chromiumFlags } from "../../e2e/chromium-flags.ts";
-import type { View } from "../../src/vision/text/test-pictures.ts";
+import { leaflet, type View } from "../../src/vision/text/test-pictures.ts";
 import { findChromium } from "../set-up.mjs";
 import type { Reading } from "./page.ts";
 
@@ -20,6 +20,16 @@ const { values } = parseArgs({
 });
 const isolation = { "Cross-Origin-Opener-Policy": "same-origin", "Cross-Origin-Embedder-Policy": "require-corp" };
 const page = "scripts/measure-reading/index.html";
+
+/** What stands in the simulated camera's films. */
+const print = {
+  page:
+    "停水通知尊敬的各位住户：因供水管道检修，本小区将于六月十八日上午九点到下午三点停水。请提前储备生活用水，" +
+    "并关好家中的水龙头。恢复供水以后，请先放水几分钟，等水变清再使用。如有疑问，请致电物业服务中心，" +
+    "电话021-5555-0188。给您带来不便，敬请谅解。阳光花园物业",
+  card: "阳光图书馆借书证姓名李小明编号203844719026有效期至2031年12月",
+  leaflet: leaflet.join(""),
+};
 
 const outDir = mkdtempSync(join(tmpdir(), "reading-"));
 await build({
@@ -76,12 +86,14 @@ async function measure() {
 
   const turns = [0, 90, 180, 270, 15, -15];
   const views: View[] = [...turns.map((turn) => ({ turn, zoom: turn % 90 === 0 ? 1 : 0.8 })), { light: 0.5 }];
-  for (const film of ["page", "card"] as const) {
+  for (const name of ["page", "card", "leaflet"] as const) {
     for (const view of views) {
       const before = await usage();
-      const read = await call("film", film, view, 10);
+      const read = name === "leaflet" ? await call("leaflet", view) : await call("film", name, view, 10);
       const computed = Math.round(((await usage()).seconds - before.seconds) * 1000);
-      console.log(`${film} ${JSON.stringify(view)}: ${read.milliseconds} ms, ${computed} ms computed\n  ${read.text}`);
+      const wrong = editDistance(withoutBlanks(read.text), withoutBlanks(print[name]));
+      console.log(`${name} ${JSON.stringify(view)}: ${read.milliseconds} ms, ${computed} ms computed, ${wrong} wrong`);
+      if (wrong > 0) console.log(`  ${read.text}`);
     }
   }
   console.log(`memory after these readings: ${(await usage()).megabytes} MB`);
@@ -102,6 +114,23 @@ async function measure() {
   }
   console.log(`${falseWords} of ${looks} looks without print brought a word`);
   console.log(`memory at the end: ${(await usage()).megabytes} MB`);
+}
+
+function withoutBlanks(text: string) {
+  return text.replace(/\s/g, "");
+}
+
+function editDistance(a: string, b: string) {
+  let above = Array.from({ length: b.length + 1 }, (_, column) => column);
+  for (const [row, sign] of [...a].entries()) {
+    const line = [row + 1];
+    for (let column = 1; column <= b.length; column++) {
+      const change = sign === b[column - 1] ? 0 : 1;
+      line.push(Math.min(above[column]! + 1, line[column - 1]! + 1, above[column - 1]! + change));
+    }
+    above = line;
+  }
+  return above.at(-1)!;
 }
 
 /** The same ones each time. */

@@ -3,7 +3,14 @@ import type { CameraFilm } from "../../src/platform/simulated/camera/camera-film
 import { provideTextEngine } from "../../src/vision/text/engine/text-engine-channel.ts";
 import { PaddleOcrPlugin } from "../../src/vision/text/paddle-ocr-plugin.ts";
 import { inReadingOrder, joinLines } from "../../src/vision/text/reading-order.ts";
-import { drawPhoto, filmPicture, takePicture, type View } from "../../src/vision/text/test-pictures.ts";
+import {
+  drawLeaflet,
+  drawPhoto,
+  filmPicture,
+  leaflet,
+  takePicture,
+  type View,
+} from "../../src/vision/text/test-pictures.ts";
 
 const channels = new MethodChannels();
 const photos = new Map<string, Blob>();
@@ -26,6 +33,7 @@ async function read(picture: ReturnType<typeof takePicture>) {
 const reading = {
   load: () => timed(() => plugin.initialize()),
   film: (film: CameraFilm, view: View, seconds: number) => read(filmPicture(film, view, seconds)),
+  leaflet: (view: View) => read(takePicture(drawLeaflet, view)),
   photo: async (base64: string, view: View) => {
     const photo = await createImageBitmap(new Blob([Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))]));
     return read(takePicture((pencil) => drawPhoto(pencil, photo), view));
