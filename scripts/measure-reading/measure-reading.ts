@@ -122,10 +122,10 @@ function withoutBlanks(text: string) {
 
 function editDistance(a: string, b: string) {
   let above = Array.from({ length: b.length + 1 }, (_, column) => column);
-  for (const [row, sign] of [...a].entries()) {
+  for (let row = 0; row < a.length; row++) {
     const line = [row + 1];
     for (let column = 1; column <= b.length; column++) {
-      const change = sign === b[column - 1] ? 0 : 1;
+      const change = a[row] === b[column - 1] ? 0 : 1;
       line.push(Math.min(above[column]! + 1, line[column - 1]! + 1, above[column - 1]! + change));
     }
     above = line;

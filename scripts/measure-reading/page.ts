@@ -3,14 +3,7 @@ import type { CameraFilm } from "../../src/platform/simulated/camera/camera-film
 import { provideTextEngine } from "../../src/vision/text/engine/text-engine-channel.ts";
 import { PaddleOcrPlugin } from "../../src/vision/text/paddle-ocr-plugin.ts";
 import { inReadingOrder, joinLines } from "../../src/vision/text/reading-order.ts";
-import {
-  drawLeaflet,
-  drawPhoto,
-  filmPicture,
-  leaflet,
-  takePicture,
-  type View,
-} from "../../src/vision/text/test-pictures.ts";
+import { drawLeaflet, drawPhoto, filmPicture, takePicture, type View } from "../../src/vision/text/test-pictures.ts";
 
 const channels = new MethodChannels();
 const photos = new Map<string, Blob>();
