@@ -7,7 +7,10 @@ import { drawLeaflet, drawPhoto, filmPicture, takePicture, type View } from "../
 
 const channels = new MethodChannels();
 const photos = new Map<string, Blob>();
-provideTextEngine(channels, { blob: async (name) => photos.get(name)! });
+provideTextEngine(channels, {
+  files: { blob: async (name) => photos.get(name)! },
+  frames: { connect: () => new MessageChannel().port1 },
+});
 const plugin = new PaddleOcrPlugin(channels);
 
 async function timed<T>(work: () => Promise<T>) {

@@ -47,7 +47,10 @@ test("a live picture that can't be read is an error, a file simply has no text",
 test("the engine reads a card whichever way it is held, and nothing in a crossing's lamps and stripes", async () => {
   const channels = new MethodChannels();
   const photos = new Map<string, Blob>();
-  const engine = provideTextEngine(channels, { blob: async (path) => photos.get(path)! });
+  const engine = provideTextEngine(channels, {
+    files: { blob: async (path) => photos.get(path)! },
+    frames: { connect: () => new MessageChannel().port1 },
+  });
   onTestFinished(() => engine.end());
   const plugin = new PaddleOcrPlugin(channels);
   const read = async (film: "card" | "crossing", view: View) => {

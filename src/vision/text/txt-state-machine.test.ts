@@ -1,7 +1,10 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { setTranslations } from "../../core/language/translations.ts";
+import type { MotionSensors } from "../../platform/motion-sensors.ts";
+import { MotionManager } from "../../positioning/motion-manager.ts";
 import { createTestSpeech } from "../../speech/output/test-speech.ts";
 import { SoundPlayer } from "../../speech/sounds/sound-player.ts";
+import { ImageSelector } from "../images/image-selector.ts";
 import type { OcrTextBlock } from "./ocr-text-block.ts";
 import { pageOf } from "./test-blocks.ts";
 import { FrameEvent, TxtStateMachine } from "./txt-state-machine.ts";
@@ -15,6 +18,25 @@ const letter = pageOf("停水通知", "尊敬的各位住户：", "因供水管�
 const secondLetter = pageOf("会议通知", "亲爱的全体员工：", "明天上午九点开会");
 const spokenLetter = "停水通知尊敬的各位住户：因供水管道检修";
 
+/** Counts who listens. */
+function watched(all: MotionSensors) {
+  const count = (stop: () => void) => {
+    sensors.running++;
+    return () => {
+      stop();
+      sensors.running--;
+    };
+  };
+  const sensors = {
+    running: 0,
+    accelerometer: all.accelerometer.bind(all),
+    barometer: all.barometer.bind(all),
+    linearAcceleration: (...call: Parameters<MotionSensors["gyroscope"]>) => count(all.linearAcceleration(...call)),
+    gyroscope: (...call: Parameters<MotionSensors["gyroscope"]>) => count(all.gyroscope(...call)),
+  };
+  return sensors;
+}
+
 /** A machine with a camera over a desk, driven as the reader agent does it. */
 async function startReading() {
   setTranslations({ A00127: "识别失败，请稍后再试", A00166: "请稍等" });
@@ -23,7 +45,9 @@ async function startReading() {
   /** What lies on the desk, and how the engine is: times in seconds. */
   const desk = { page: letter as readonly OcrTextBlock[], canLoad: true, loading: 0, reading: 1, isBroken: false };
   const told: string[] = [];
-  const motion = { isOn: false };
+  const sensors = watched(phone.platform.motionSensors);
+  const motion = new MotionManager(sensors);
+  const kept = new Set<object>();
   const machine: TxtStateMachine<string> = new TxtStateMachine<string>(
     {
       onBlocksDetected: (boxes, status) => told.push(`${boxes.length} ${status}`),
@@ -48,18 +72,14 @@ async function startReading() {
           return page;
         },
       },
-      selector: { offerFrame: (frame) => ({ frame }), reset: () => {} },
-      motion: {
-        checkUserAccelerometer: async () => {
-          await passed(0.9);
-          return true;
+      selector: new ImageSelector(motion, {
+        keep: async () => {
+          const hold = {};
+          kept.add(hold);
+          return () => void kept.delete(hold);
         },
-        updateMotionThresholds: () => {},
-        configureStabilityHistory: () => {},
-        resetStability: () => {},
-        startMotionMonitoring: () => void (motion.isOn = true),
-        stopMotionMonitoring: () => void (motion.isOn = false),
-      },
+      }),
+      motion,
       voice: manager.createSynthesizer(),
       sounds: new SoundPlayer(phone.platform.soundEffects),
     },
@@ -68,7 +88,8 @@ async function startReading() {
   setInterval(() => {
     const { currentState: state } = machine;
     if (state === "idle") machine.fire("checkIdle");
-    else machine.fire("scanText", new FrameEvent({ id: id++, time: Date.now() }));
+    else
+      machine.fire("scanText", new FrameEvent({ id: id++, time: Date.now(), width: 1080, height: 1920, measures: {} }));
   }, 100);
   const start = (task = "scan") => {
     machine.task = task;
@@ -76,15 +97,15 @@ async function startReading() {
   };
   const spoken = () => phone.spoken.map(({ text }) => text);
   const isSilent = () => phone.spoken.every(({ state }) => state !== "speaking");
-  return { machine, desk, told, motion, phone, start, spoken, isSilent };
+  return { machine, desk, told, sensors, kept, start, spoken, isSilent };
 }
 
 test("a page is read once, the next one after it, and an empty desk is told every ten seconds", async () => {
-  const { desk, start, spoken, told, motion } = await startReading();
+  const { desk, start, spoken, told, sensors } = await startReading();
   start();
   await seconds(3);
   expect(spoken()).toEqual([spokenLetter]);
-  expect(motion.isOn).toBe(true);
+  expect(sensors.running).toBe(2);
   expect(told.slice(0, 7)).toEqual(["looks", "looked", "3 detected", "looks", "looked", "3 confirmed", "0 none"]);
   // One blurred look in between doesn't make it another page.
   await seconds(15);
@@ -150,7 +171,7 @@ const cases = Object.entries(stages).flatMap(([stage, time]) =>
 
 test.each(cases)("$way while $stage ends in silence, and the next one reads", async ({ time, leave }) => {
   const reading = await startReading();
-  const { machine, desk, told, motion, start, spoken, isSilent } = reading;
+  const { machine, desk, told, sensors, kept, start, spoken, isSilent } = reading;
   desk.loading = 1;
   start();
   await seconds(time);
@@ -163,11 +184,11 @@ test.each(cases)("$way while $stage ends in silence, and the next one reads", as
   expect(isSilent()).toBe(true);
   await seconds(10);
   expect({ told: told.length, spoken: spoken().length }).toEqual(before);
-  expect(motion.isOn).toBe(false);
+  expect([sensors.running, kept.size]).toEqual([0, 0]);
   start("next");
   await seconds(4);
   expect(spoken().slice(before.spoken)).toEqual(["会议通知亲爱的全体员工：明天上午九点开会"]);
-  expect(motion.isOn).toBe(true);
+  expect(sensors.running).toBe(2);
 });
 
 test("a page that was left while it was read doesn't come back in the next scan", async () => {
@@ -185,7 +206,7 @@ test.each([
   ["models that can't be had", { canLoad: false }, 0.5],
   ["an engine that ends while it looks", { isBroken: true }, 1.5],
 ])("%s are told once, and the next scan reads", async (_, fault, time) => {
-  const { machine, desk, told, motion, start, spoken } = await startReading();
+  const { machine, desk, told, sensors, kept, start, spoken } = await startReading();
   Object.assign(desk, fault);
   start();
   await seconds(time);
@@ -193,7 +214,7 @@ test.each([
   expect(machine.currentState).toBe("suspend");
   await seconds(20);
   expect(spoken()).toEqual([]);
-  expect(motion.isOn).toBe(false);
+  expect([sensors.running, kept.size]).toEqual([0, 0]);
   Object.assign(desk, { canLoad: true, isBroken: false });
   start();
   await seconds(3);

@@ -1,3 +1,4 @@
+import { FramePull } from "../../../platform/frames/frame-pull.ts";
 import { serveFunctions } from "../../../platform/workers/serve-functions.ts";
 import { quarterTurn, pageDirection, type Point } from "../corners.ts";
 import { openPicture, type Picture } from "./picture.ts";
@@ -19,6 +20,7 @@ export type LineReply = {
 let engine: Promise<TextEngine> | undefined;
 /** One reading at a time: two would only make each other slow. */
 let lastReading: Promise<unknown> = Promise.resolve();
+let frames: FramePull | undefined;
 let newestPicture: Picture | undefined;
 
 function load() {
@@ -41,15 +43,28 @@ function read(picture: Picture, isWanted = () => true): Promise<SeenLine[]> {
   return reading;
 }
 
+/** The next picture ends this reading, if somebody has called it off but the engine is still at it. */
+async function readLive(picture: Picture) {
+  newestPicture = picture;
+  return (await read(picture, () => picture === newestPicture)).map((line) => toReply(line, picture));
+}
+
 const functions = {
   load: async () => {
     await load();
   },
 
-  /** Of a live picture. The next one ends this reading, if somebody has called it off but the engine is still at it. */
-  readPicture: async (picture: Picture) => {
-    newestPicture = picture;
-    return (await read(picture, () => picture === newestPicture)).map((line) => toReply(line, picture));
+  readPicture: readLive,
+
+  /** The camera's frames come through this port from its worker. */
+  watch: (port: MessagePort) => {
+    frames = new FramePull(port);
+  },
+
+  /** The newest one, or the one that somebody keeps. */
+  readFrame: async (id: number | undefined) => {
+    if (!frames) throw new Error("The text engine sees no frames");
+    return readLive(await frames.next({ fit: "whole", format: "rgb", ...(id !== undefined && { id }) }));
   },
 
   readFile: async (file: Blob) => {
