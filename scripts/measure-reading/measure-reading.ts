@@ -1,7 +1,6 @@
 // Prints how fast and how well the built text engine reads, and what it reads where there is no print.
 //   npx tsx scripts/measure-reading/measure-reading.ts [--looks=100] [--threads] [--photos=FOLDER]
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { chromium } from "playwright";
@@ -31,7 +30,7 @@ const print = {
   leaflet: leaflet.join(""),
 };
 
-const outDir = mkdtempSync(join(tmpdir(), "reading-"));
+const outDir = `.cache/reading-${process.pid}`;
 await build({
   logLevel: "warn",
   publicDir: false,

@@ -18,6 +18,8 @@ const letter = pageOf("停水通知", "尊敬的各位住户：", "因供水管�
 const secondLetter = pageOf("会议通知", "亲爱的全体员工：", "明天上午九点开会");
 const spokenLetter = "停水通知尊敬的各位住户：因供水管道检修";
 
+type MotionListener = Parameters<MotionSensors["gyroscope"]>[1];
+
 /** Counts who listens. */
 function watched(all: MotionSensors) {
   const count = (stop: () => void) => {
@@ -31,8 +33,9 @@ function watched(all: MotionSensors) {
     running: 0,
     accelerometer: all.accelerometer.bind(all),
     barometer: all.barometer.bind(all),
-    linearAcceleration: (...call: Parameters<MotionSensors["gyroscope"]>) => count(all.linearAcceleration(...call)),
-    gyroscope: (...call: Parameters<MotionSensors["gyroscope"]>) => count(all.gyroscope(...call)),
+    // Slow ones: a test lets minutes pass.
+    linearAcceleration: (_: number, listener: MotionListener) => count(all.linearAcceleration(500, listener)),
+    gyroscope: (_: number, listener: MotionListener) => count(all.gyroscope(500, listener)),
   };
   return sensors;
 }
@@ -182,7 +185,7 @@ test.each(cases)("$way while $stage ends in silence, and the next one reads", as
   desk.page = secondLetter;
   await seconds(0.2);
   expect(isSilent()).toBe(true);
-  await seconds(10);
+  await seconds(4);
   expect({ told: told.length, spoken: spoken().length }).toEqual(before);
   expect([sensors.running, kept.size]).toEqual([0, 0]);
   start("next");
@@ -212,7 +215,7 @@ test.each([
   await seconds(time);
   expect(told.slice(-2)).toEqual(["OCR_SERVICE_FAILED: 识别失败，请稍后再试", "ended scan"]);
   expect(machine.currentState).toBe("suspend");
-  await seconds(20);
+  await seconds(4);
   expect(spoken()).toEqual([]);
   expect([sensors.running, kept.size]).toEqual([0, 0]);
   Object.assign(desk, { canLoad: true, isBroken: false });

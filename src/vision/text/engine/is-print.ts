@@ -11,5 +11,5 @@ export function isPrint({ text, confidence, corners }: ReadLine) {
   if (signs.length === 0) return false;
   if (signs.length > 1) return confidence >= 0.8;
   const { length, height } = lineSize(corners);
-  return confidence >= 0.98 && (length >= 0.8 * height || !/\p{Script=Han}/u.test(text));
+  return confidence >= 0.98 && (length >= 0.85 * height || !/\p{Script=Han}/u.test(text));
 }
