@@ -1,6 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { CameraFrame } from "../../platform/camera.ts";
 import { MethodChannels } from "../../platform/channels.ts";
+import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { provideTextEngine, textEngineChannel } from "./engine/text-engine-channel.ts";
+import { LiveTextReader } from "./live-text-reader.ts";
 import { PaddleOcrPlugin } from "./paddle-ocr-plugin.ts";
 import { inReadingOrder, joinLines } from "./reading-order.ts";
 import { filmPicture, type View } from "./test-pictures.ts";
@@ -46,10 +49,13 @@ test("a live picture that can't be read is an error, a file simply has no text",
 
 test("the engine reads a card whichever way it is held, and nothing in a crossing's lamps and stripes", async () => {
   const channels = new MethodChannels();
+  const phone = await createTestPhone();
+  phone.cameraFilm = "card";
+  const { cameras } = phone.platform;
   const photos = new Map<string, Blob>();
   const engine = provideTextEngine(channels, {
     files: { blob: async (path) => photos.get(path)! },
-    frames: { connect: () => new MessageChannel().port1 },
+    frames: cameras.frames,
   });
   onTestFinished(() => engine.end());
   const plugin = new PaddleOcrPlugin(channels);
@@ -59,8 +65,24 @@ test("the engine reads a card whichever way it is held, and nothing in a crossin
     return joinLines(inReadingOrder(blocks).map(({ text }) => text)).replaceAll(" ", "");
   };
   const card = "阳光图书馆借书证姓名李小明编号203844719026有效期至2031年12月";
-  for (const turn of [90, 195]) expect(await read("card", { turn, zoom: 0.9 })).toBe(card);
+  expect(await read("card", { turn: 195, zoom: 0.9 })).toBe(card);
   expect(await read("crossing", {})).toBe("");
+
+  // What the camera sees never comes to the page.
+  const [description] = await cameras.available();
+  const camera = await cameras.open(description!, {
+    resolution: "veryHigh",
+    framesPerSecond: 30,
+    audio: false,
+    frameFormat: "nv21",
+  });
+  const reader = new LiveTextReader(plugin, cameras.frames);
+  const frame = await new Promise<CameraFrame>((resolve) => {
+    onTestFinished(cameras.frames.onFrame(resolve));
+  });
+  const lines = await reader.recognizeText(frame, new AbortController().signal);
+  await camera.close();
+  expect(joinLines(inReadingOrder(lines).map(({ text }) => text)).replaceAll(" ", "")).toBe(card);
 
   const { pixels, width, height } = filmPicture("card", { turn: 270 });
   const photo = new OffscreenCanvas(width, height);

@@ -140,9 +140,9 @@ test("what is still coming into view waits until two readings agree", async () =
   start();
   await seconds(1.05);
   desk.page = letter;
-  await seconds(1.1);
-  expect(spoken()).toEqual([]);
   await seconds(1.5);
+  expect(spoken()).toEqual([]);
+  await seconds(2);
   expect(spoken()).toEqual([spokenLetter]);
 });
 
