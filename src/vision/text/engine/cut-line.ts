@@ -1,0 +1,52 @@
+import { lineSize, type Corners } from "../corners.ts";
+import type { Picture } from "./picture.ts";
+
+/** One line by itself, upright and `lineHeight` pixels high, in RGB. */
+export function cutLine({ pixels, width, height }: Picture, corners: Corners, lineHeight: number): Picture {
+  const channels = pixels.length / (width * height);
+  const size = lineSize(corners);
+  const lineWidth = Math.max(1, Math.round((size.length * lineHeight) / Math.max(size.height, 1)));
+  // Of large letters several points make a pixel: thin strokes would get lost between them.
+  const samples = Math.min(4, Math.max(1, Math.round(size.height / lineHeight)));
+  const weight = 1 / samples ** 2;
+  const steps = Array.from({ length: samples }, (_, step) => (step + 0.5) / samples);
+  const [start, end, belowEnd, belowStart] = corners;
+  const line = new Uint8Array(lineWidth * lineHeight * 3);
+  const colour = new Float64Array(3);
+  for (let row = 0, at = 0; row < lineHeight; row++) {
+    for (let column = 0; column < lineWidth; column++, at += 3) {
+      colour.fill(0.5); // rounds
+      for (const down of steps) {
+        const v = (row + down) / lineHeight;
+        const [left, right] = [
+          { x: start.x + v * (belowStart.x - start.x), y: start.y + v * (belowStart.y - start.y) },
+          { x: end.x + v * (belowEnd.x - end.x), y: end.y + v * (belowEnd.y - end.y) },
+        ];
+        for (const across of steps) {
+          const u = (column + across) / lineWidth;
+          addColour(left.x + u * (right.x - left.x) - 0.5, left.y + u * (right.y - left.y) - 0.5);
+        }
+      }
+      line[at] = colour[0]!;
+      line[at + 1] = colour[1]!;
+      line[at + 2] = colour[2]!;
+    }
+  }
+  return { pixels: line, width: lineWidth, height: lineHeight };
+
+  /** Of the four pixels around a point, each by its nearness. */
+  function addColour(x: number, y: number) {
+    const left = Math.min(Math.max(Math.floor(x), 0), width - 1);
+    const top = Math.min(Math.max(Math.floor(y), 0), height - 1);
+    const right = Math.min(Math.max(x - left, 0), 1);
+    const below = Math.min(Math.max(y - top, 0), 1);
+    const pixel = (top * width + left) * channels;
+    const next = pixel + (left + 1 < width ? channels : 0);
+    const down = top + 1 < height ? width * channels : 0;
+    for (let channel = 0; channel < 3; channel++) {
+      const above = pixels[pixel + channel]! * (1 - right) + pixels[next + channel]! * right;
+      const under = pixels[pixel + down + channel]! * (1 - right) + pixels[next + down + channel]! * right;
+      colour[channel]! += weight * (above * (1 - below) + under * below);
+    }
+  }
+}

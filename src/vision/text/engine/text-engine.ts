@@ -1,0 +1,137 @@
+import { alongLine, lineSize, pageDirection, quarterTurn, turnCorners, type Corners, type Point } from "../corners.ts";
+import { isPrint, type ReadLine } from "./is-print.ts";
+import type { Picture } from "./picture.ts";
+import { TextModels } from "./text-models.ts";
+import { turnPicture, turnPoint } from "./turn-picture.ts";
+
+/** `turnScore`: how sure it is which way up the line stands, from 0 to 1. */
+type TurnedLine = ReadLine & { readonly turnScore: number };
+/** A line of print, its corners in pixels. */
+export type SeenLine = TurnedLine & {
+  /** It stands upside down in its box. */
+  readonly isTurned: boolean;
+};
+
+type Page = { readonly along: Point; readonly turnScore: number };
+
+const ordinarySide = 960;
+const smallPrintSide = 1600;
+/** Lower lines run into each other when the picture is looked at in its ordinary size. */
+const smallPrint = 24;
+const mostLooks = 3;
+/** So many of the longest lines tell which way the page is held. */
+const tellingLines = 5;
+const sureTurn = 0.9;
+const sureText = 0.9;
+/** Less is no print, whichever way it is read. */
+const doubtfulText = 0.5;
+
+/** Finds the lines of print in a picture and reads them. One reading at a time. */
+export class TextEngine {
+  /** How a picture was turned to have its last page upright: the next one is mostly held alike. */
+  private quarters = 0;
+
+  private constructor(private readonly models: TextModels) {}
+
+  static async load() {
+    return new TextEngine(await TextModels.load());
+  }
+
+  /** `breathe` is awaited between the lines; it may throw to end the reading. */
+  async read(original: Picture, breathe: () => Promise<void> = async () => {}): Promise<SeenLine[]> {
+    const { picture, boxes, page } = await this.findLines(original, breathe);
+    const lines: SeenLine[] = [];
+    for (const box of boxes) {
+      await breathe();
+      const line = page ? await this.readOnPage(picture, box, page) : await this.readAlone(picture, box);
+      if (!isPrint(line)) continue;
+      const back = (corner: Point) => turnPoint(corner, picture, (4 - this.quarters) % 4);
+      const corners = line.corners.map(back) as unknown as Corners;
+      lines.push({ ...line, corners, isTurned: isUpsideDown(corners) });
+    }
+    return lines;
+  }
+
+  /** Standing lines and small ones are found in pieces, or two as one: then the picture is looked at anew, upright and larger. */
+  private async findLines(original: Picture, breathe: () => Promise<void>) {
+    for (let side = ordinarySide, looks = 1; ; looks++) {
+      const picture = turnPicture(original, this.quarters);
+      const boxes = await this.models.findBoxes(picture, side);
+      const page = await this.findPage(picture, boxes);
+      const quarter = page ? quarterTurn(page.along) / 90 : 0;
+      const scale = ordinarySide / Math.max(picture.width, picture.height);
+      const isTooSmall = side === ordinarySide && smallestOf(boxes) * scale < smallPrint;
+      if (!page || looks === mostLooks || (quarter % 2 === 0 && !isTooSmall)) return { picture, boxes, page };
+      await breathe();
+      if (isTooSmall) side = smallPrintSide;
+      this.quarters = (this.quarters + 4 - quarter) % 4;
+    }
+  }
+
+  /** Which way most lines run. Nothing when no line is long enough to tell. */
+  private async findPage(picture: Picture, boxes: readonly Corners[]): Promise<Page | undefined> {
+    const long = boxes
+      .map((box) => asLine(box))
+      .filter((line) => lineSize(line).length > 2 * lineSize(line).height)
+      .toSorted((a, b) => lineSize(b).length - lineSize(a).length);
+    const telling: Corners[] = [];
+    let turnScore = 1;
+    for (const line of long.slice(0, tellingLines)) {
+      const { isTurned, score } = await this.models.lookUpsideDown(picture, line);
+      if (score <= sureTurn) continue;
+      telling.push(isTurned ? turnCorners(line, 2) : line);
+      turnScore = Math.min(turnScore, score);
+    }
+    const page = pageDirection(telling);
+    return page && { along: page.along, turnScore };
+  }
+
+  private async readOnPage(picture: Picture, box: Corners, { along, turnScore }: Page): Promise<TurnedLine> {
+    const agreement = (corners: Corners) => alongLine(corners).x * along.x + alongLine(corners).y * along.y;
+    const ways = waysToRead(box).toSorted((a, b) => agreement(b) - agreement(a));
+    return { ...(await this.readFirst(picture, ways)), turnScore };
+  }
+
+  private async readAlone(picture: Picture, box: Corners): Promise<TurnedLine> {
+    const ways = waysToRead(box);
+    const { isTurned, score: turnScore } = await this.models.lookUpsideDown(picture, ways[0]!);
+    if (isTurned) ways.unshift(...ways.splice(1, 1));
+    return { ...(await this.readFirst(picture, ways)), turnScore };
+  }
+
+  /** The first way in which it makes sense, or the best one. */
+  private async readFirst(picture: Picture, ways: readonly Corners[]): Promise<ReadLine> {
+    let best: ReadLine | undefined;
+    for (const corners of ways) {
+      const line = { corners, ...(await this.models.readLetters(picture, corners)) };
+      if (line.confidence >= sureText) return line;
+      if (!best && line.confidence < doubtfulText) return line;
+      if (!best || line.confidence > best.confidence) best = line;
+    }
+    return best!;
+  }
+}
+
+/** From its top left corner, or, when the box stands, from its top down: the heads of the letters point to the right then. */
+function asLine(box: Corners) {
+  const { length, height } = lineSize(box);
+  return height >= 1.5 * length ? turnCorners(box, 1) : box;
+}
+
+/** The likeliest first, then the same on its head. */
+function waysToRead(box: Corners) {
+  const line = asLine(box);
+  const { length, height } = lineSize(line);
+  return (length < 1.5 * height ? [0, 2, 1, 3] : [0, 2]).map((quarters) => turnCorners(line, quarters));
+}
+
+function isUpsideDown(corners: Corners) {
+  const { x, y } = alongLine(corners);
+  return Math.abs(x) >= Math.abs(y) ? x < 0 : y < 0;
+}
+
+/** The height of a line that a quarter of all lines don't reach. */
+function smallestOf(boxes: readonly Corners[]) {
+  const heights = boxes.map((box) => lineSize(asLine(box)).height).toSorted((a, b) => a - b);
+  return heights[Math.floor(heights.length / 4)] ?? Infinity;
+}

@@ -1,0 +1,81 @@
+import { alongLine, downLine, pageDirection, type Point } from "./corners.ts";
+import { blockCorners, type OcrTextBlock } from "./ocr-text-block.ts";
+
+/** A block as it lies on its page, whichever way the page is held: both axes are the page's own. */
+type Placed<Block> = {
+  readonly block: Block;
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+};
+
+/** From the top of the page to its bottom, and within a row from left to right. */
+export function inReadingOrder<Block extends OcrTextBlock>(blocks: readonly Block[]): Block[] {
+  const page = pageDirection(blocks.map(blockCorners));
+  if (!page) return [...blocks];
+  const { along, down } = page;
+  const cross = (a: Point, b: Point) => a.x * b.y - a.y * b.x;
+  const area = cross(along, down);
+  if (area === 0) return [...blocks];
+  const placed = blocks.map((block): Placed<Block> => {
+    const corners = blockCorners(block);
+    const centre = { x: 0, y: 0 };
+    for (const { x, y } of corners) {
+      centre.x += x / 4;
+      centre.y += y / 4;
+    }
+    // A line that is a little more slanted than its page still has only its own height.
+    const across = cross(centre, down) / area;
+    const depth = cross(along, centre) / area;
+    const halfLength = Math.abs(cross(alongLine(corners), down) / area) / 2;
+    const halfHeight = Math.abs(cross(along, downLine(corners)) / area) / 2;
+    return {
+      block,
+      left: across - halfLength,
+      right: across + halfLength,
+      top: depth - halfHeight,
+      bottom: depth + halfHeight,
+    };
+  });
+  return rowsOf(placed).flatMap((row) => row.toSorted(besideOrBelow).map(({ block }) => block));
+}
+
+/** What overlaps by more than half of its height stands in one row. */
+function rowsOf<Block>(placed: readonly Placed<Block>[]) {
+  const rows: Placed<Block>[][] = [];
+  for (const block of placed.toSorted((a, b) => a.top + a.bottom - b.top - b.bottom)) {
+    const row = rows.findLast((members) => members.some((member) => shares(member, block, "top", "bottom")));
+    if (row) row.push(block);
+    else rows.push([block]);
+  }
+  return rows;
+}
+
+type Edge = "left" | "right" | "top" | "bottom";
+
+function shares(a: Readonly<Record<Edge, number>>, b: Readonly<Record<Edge, number>>, from: Edge, to: Edge) {
+  const common = Math.min(a[to], b[to]) - Math.max(a[from], b[from]);
+  return common > Math.min(a[to] - a[from], b[to] - b[from]) / 2;
+}
+
+/** Beside a large title two small lines may stand in its row, one below the other. */
+function besideOrBelow<Block>(a: Placed<Block>, b: Placed<Block>) {
+  return shares(a, b, "left", "right") ? a.top - b.top : a.left - b.left;
+}
+
+/** The lines as one text to be spoken. */
+export function joinLines(texts: readonly string[]) {
+  return texts.reduce((joined, text) => {
+    const [last = "", first = ""] = [joined.at(-1), text[0]];
+    // A line that was found in two pieces has the mark between them twice.
+    if (last === first && /\p{P}/u.test(last)) return joined + text.slice(1);
+    return joined + between(last, first) + text;
+  }, "");
+}
+
+/** "12" and "34" are two numbers, "push" and "door" two words. */
+function between(last: string, first: string) {
+  if (/\d/.test(last) && /\d/.test(first)) return "，";
+  return /[!-~]/.test(last) && /[!-~]/.test(first) ? " " : "";
+}

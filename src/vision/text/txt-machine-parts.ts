@@ -1,0 +1,52 @@
+import type { AppException } from "../../core/app-exception.ts";
+import type { CameraFrame } from "../../platform/camera.ts";
+import type { MotionManager } from "../../positioning/motion-manager.ts";
+import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
+import type { SoundPlayer } from "../../speech/sounds/sound-player.ts";
+import type { ImageSelector } from "../images/image-selector.ts";
+import type { DetectStatus } from "../reading/detect-status.ts";
+import type { OcrPoint, OcrTextBlock } from "./ocr-text-block.ts";
+
+/** The engine. A reading that fails throws: no answer is not the same as no text. */
+export interface TextReader {
+  /** Loads what it needs; false when that can't be had. */
+  initialize(): Promise<boolean>;
+  recognizeText(frame: CameraFrame, signal: AbortSignal): Promise<readonly OcrTextBlock[]>;
+}
+
+export type TxtMachineParts = {
+  readonly reader: TextReader;
+  readonly selector: Pick<ImageSelector, "offerFrame" | "reset">;
+  readonly motion: Pick<
+    MotionManager,
+    | "checkUserAccelerometer"
+    | "updateMotionThresholds"
+    | "configureStabilityHistory"
+    | "resetStability"
+    | "startMotionMonitoring"
+    | "stopMotionMonitoring"
+  >;
+  /** The machine's own: it falls silent with each exit. */
+  readonly voice: Pick<DeviceSpeechSynthesizer, "enqueuePlayItem" | "stopAndClearQueue">;
+  readonly sounds: Pick<SoundPlayer, "playSound">;
+};
+
+export type TextBoxOverlay = {
+  readonly topLeft: OcrPoint;
+  readonly topRight: OcrPoint;
+  readonly bottomLeft: OcrPoint;
+  readonly bottomRight: OcrPoint;
+  readonly area: number;
+};
+
+/** Whoever runs the machine. It waits for none of these. */
+export interface TxtMachineOwner<Task> {
+  onBlocksDetected(boxes: readonly TextBoxOverlay[], status: DetectStatus): void;
+  onRecognitionStarted(): void;
+  /** Once for each start, also when the scan was ended meanwhile. */
+  onRecognitionEnded(): void;
+  /** The scan has ended; the next one may be started from here. */
+  onScanCompleted(task: Task | undefined): void;
+  /** The machine waits in `error` for its exit, which may be fired from here. */
+  onError(error: AppException): void;
+}
