@@ -1,3 +1,4 @@
+import { firstTableView } from "../../platform/simulated/camera/sheet-on-table.ts";
 import { cameraFilms, type CameraFilm } from "../../platform/simulated/camera/camera-films.ts";
 import { filmSize } from "../../platform/simulated/camera/film-scenery.ts";
 import type { Picture } from "./engine/picture.ts";
@@ -35,7 +36,7 @@ export function takePicture(draw: (pencil: Pencil) => void, view: View = {}): Pi
 
 /** What the simulated camera sees. */
 export function filmPicture(film: CameraFilm, view?: View, seconds = 10) {
-  return takePicture((pencil) => cameraFilms[film].draw(pencil, seconds), view);
+  return takePicture((pencil) => cameraFilms[film].draw(pencil, seconds, firstTableView), view);
 }
 
 /** Fills the picture and is cut at its edges. */
