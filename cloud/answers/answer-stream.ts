@@ -16,24 +16,12 @@ function halves(bytes: Uint8Array): Uint8Array[] {
   return cut === 0 ? [bytes] : [bytes.subarray(0, cut), bytes.subarray(cut)];
 }
 
-/** Sentences as they would be written: a few characters at a time. `pauses` scales the time between: 1 is natural, 0 is none. */
-export async function* written(sentences: AsyncIterable<string> | Iterable<string>, pauses: number): Pieces {
-  for await (const sentence of sentences) {
-    for (const piece of sentence.match(/.{1,3}/gsu) ?? []) {
-      if (pauses > 0) await sleep((30 + Math.random() * 50) * pauses);
-      yield piece;
-    }
-  }
+/** Sentences as they would be written: a few characters at a time. */
+export async function* written(sentences: AsyncIterable<string> | Iterable<string>): Pieces {
+  for await (const sentence of sentences) yield* sentence.match(/.{1,3}/gsu) ?? [];
 }
 
-async function* played(pieces: readonly string[], pause: number): Pieces {
-  for (const piece of pieces) {
-    if (pause > 0) await sleep(pause);
-    yield piece;
-  }
-}
-
-export const silence = written([], 0);
+export const silence = written([]);
 
 /** Whether the desk has the whole answer ready, so that nobody needs to think of one. */
 export function isPlayed(c: Context<CloudEnv>): boolean {
@@ -43,9 +31,9 @@ export function isPlayed(c: Context<CloudEnv>): boolean {
 
 /**
  * Sends an answer while it is being written. An answer that fails half way breaks the connection, so that nobody takes it for
- * whole. Ends when the client goes away.
+ * whole. Ends when the client goes away. `pauses` scales the time between two pieces: 1 is natural, 0 is none.
  */
-export function streamAnswer(c: Context<CloudEnv>, answer: Pieces): Response {
+export function streamAnswer(c: Context<CloudEnv>, answer: Pieces, pauses = 0): Response {
   const fault = c.get("streamFault") ?? {};
   const breakOff = () => void c.env?.outgoing?.destroy();
   c.header("Content-Type", "text/event-stream; charset=utf-8");
@@ -60,10 +48,11 @@ export function streamAnswer(c: Context<CloudEnv>, answer: Pieces): Response {
     if (!fault.empty) await out.write(eventOf({ role: "assistant" }));
     await pause(fault.silenceBefore);
     let sent = 0;
-    const pieces = fault.empty ? [] : fault.pieces ? played(fault.pieces, fault.pause ?? 30) : answer;
+    const pieces = fault.empty ? [] : (fault.pieces ?? answer);
     try {
       if (fault.dropAfter !== 0) {
         for await (const piece of pieces) {
+          await pause(fault.pause ?? (30 + Math.random() * 50) * pauses);
           if (left.signal.aborted) return;
           const event = eventOf({ content: piece });
           for (const [half, bytes] of (fault.splitBytes ? halves(event) : [event]).entries()) {

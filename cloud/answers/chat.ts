@@ -30,11 +30,11 @@ const isSaid = (history: EarlierMessages) =>
 export const chatRoom = (sight: Sight) =>
   new Hono<CloudEnv>().post("/chat", async (c) => {
     const { user_prompt, history } = await readAgentRequest(c, chatRequest);
-    if (isPlayed(c)) return streamAnswer(c, silence);
+    if (isPlayed(c)) return streamAnswer(c, silence, sight.pauses);
     if (sight.mind?.answers) {
       return streamAnswer(c, await sight.mind.answer([aboutAnything, ...history, user_prompt], c.req.raw.signal));
     }
     const picture = picturesIn(history).findLast(isPictureData);
     if (picture) return answerAbout(c, picture, user_prompt.content, sight);
-    return streamAnswer(c, written([isSaid(history) ? onlyPictures : howToPlugIn], sight.pauses));
+    return streamAnswer(c, written([isSaid(history) ? onlyPictures : howToPlugIn]), sight.pauses);
   });

@@ -57,11 +57,11 @@ export async function answerAbout(c: Context<CloudEnv>, picture: string, questio
   const letters = needsAllText(question) ? Infinity : undefined;
   const look = eye.look(jpegBytes(picture), c.req.raw.signal, letters);
   await look.opened;
-  return streamAnswer(c, written(answer(question, look), pauses));
+  return streamAnswer(c, written(answer(question, look)), pauses);
 }
 
 async function lookAt(c: Context<CloudEnv>, request: z.output<typeof lookRequest>, sight: Sight): Promise<Response> {
-  if (isPlayed(c)) return streamAnswer(c, silence);
+  if (isPlayed(c)) return streamAnswer(c, silence, sight.pauses);
   const { eye, mind, explorations, pauses } = sight;
   const [{ text }, { image_url }] = request.user_prompt.content;
   const jpeg = jpegBytes(image_url.url);
@@ -79,7 +79,7 @@ async function lookAt(c: Context<CloudEnv>, request: z.output<typeof lookRequest
       const scene = await look.whole;
       yield describeNews(scene, explorations.replace(session, scene));
     };
-    return streamAnswer(c, written(news(), pauses));
+    return streamAnswer(c, written(news()), pauses);
   }
   if (mind?.answers) {
     const messages = [aboutPictures, ...(request.history ?? []), aboutPicture(image_url.url, text)];
@@ -89,18 +89,18 @@ async function lookAt(c: Context<CloudEnv>, request: z.output<typeof lookRequest
   const isCard = request.scene === "card";
   const look = eye.look(jpeg, signal, isCard ? longestCard : undefined);
   await look.opened;
-  return streamAnswer(c, written(isCard ? readCard(look) : describe(look), pauses));
+  return streamAnswer(c, written(isCard ? readCard(look) : describe(look)), pauses);
 }
 
 async function followUp(c: Context<CloudEnv>, request: z.output<typeof followUpRequest>, sight: Sight) {
-  if (isPlayed(c)) return streamAnswer(c, silence);
+  if (isPlayed(c)) return streamAnswer(c, silence, sight.pauses);
   const { user_prompt, history } = request;
   if (sight.mind?.answers) {
     return streamAnswer(c, await sight.mind.answer([aboutPictures, ...history, user_prompt], c.req.raw.signal));
   }
   const picture = picturesIn(history).findLast(isPictureData);
   if (picture) return answerAbout(c, picture, user_prompt.content, sight);
-  return streamAnswer(c, written(["我这里没有照片。请先拍一张，再问我。"], sight.pauses));
+  return streamAnswer(c, written(["我这里没有照片。请先拍一张，再问我。"]), sight.pauses);
 }
 
 export const imageRoom = (sight: Sight) =>

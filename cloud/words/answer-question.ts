@@ -100,6 +100,16 @@ function placeAnswer(things: readonly SeenThing[], scene: Scene): string {
 
 const distances = { 近处: "很近，大概三米以内", "": "有几米远", 远处: "比较远，大概十米以外" };
 
+/** The name in "前面有楼梯吗" or "门在哪里" when it is none that the network knows. */
+function unknownName(question: string): string | undefined {
+  const found =
+    /有没有(?<name>[^，。？?]{1,8}?)[吗呢啊]?[？?]?$/.exec(question) ??
+    /有(?<name>[^，。？?]{1,8}?)吗[？?]?$/.exec(question) ??
+    /^(?:请问)?(?<name>[^，。？?]{1,8}?)在(?:哪|什么地方|什么位置)/.exec(question);
+  const name = found?.groups?.name;
+  return name && !/什么|[它这那]|东西|我/.test(name) ? name : undefined;
+}
+
 export const whatCanBeAsked = "您可以问有什么、在哪里、有几个、什么颜色，或者上面写着什么。";
 
 /** Answers from what was found, or says what it can't tell. */
@@ -120,6 +130,8 @@ export function answerQuestion(question: string, scene: Scene): string {
   const things = subject ? there.filter(({ kind }) => subject.kinds.includes(kind)) : there.slice(0, 1);
   const [first] = things;
 
+  const unknown = subject ? undefined : unknownName(question);
+  if (unknown) return `${unknown}我认不出来。我认得人、车、动物和常见的家具用品，也能读文字。`;
   if (asksColour) return colourAnswer(things, scene, subject);
   if (/是谁|谁啊|认识/.test(question)) return first ? `我认不出是谁。${placeAnswer(things, scene)}` : unseen("人");
   if (/几|多少/.test(question)) {
@@ -137,11 +149,6 @@ export function answerQuestion(question: string, scene: Scene): string {
   if (subject) return first ? `有，${listThings({ ...scene, things })}。` : unseen(subject.name, side);
   if (side) return there.length > 0 ? `${listThings({ ...scene, things: there })}。` : `${side}没认出什么东西。`;
 
-  const wanted = /有没有(?<name>[^，。？?]{1,8}?)[吗么呢啊]?[？?]?$|有(?<other>[^，。？?]{1,8}?)[吗么][？?]?$/.exec(
-    question,
-  );
-  const name = wanted?.groups?.name ?? wanted?.groups?.other;
-  if (name && !name.includes("什么")) return `${name}我认不出来。我认得人、车、动物和常见的家具用品，也能读文字。`;
   if (/什么|描述|说说|说一下|讲讲|看到|看见|看看|介绍/.test(question)) return describeScene(scene);
   return `这个我从照片里看不出来。${whatCanBeAsked}`;
 }
