@@ -3,7 +3,6 @@ import { Worker as Thread } from "node:worker_threads";
 /** A thread of Node with the face of a browser's worker. It doesn't keep the process alive. */
 export function openThread(module: URL): Worker {
   const thread = new Thread(module);
-  thread.unref();
   const worker = {
     onmessage: undefined as Worker["onmessage"] | undefined,
     onerror: undefined as Worker["onerror"] | undefined,
@@ -14,5 +13,7 @@ export function openThread(module: URL): Worker {
   thread.on("message", (data: unknown) => worker.onmessage?.({ data } as MessageEvent));
   thread.on("error", (error) => worker.onerror?.({ message: String(error) } as ErrorEvent));
   thread.on("exit", () => worker.onerror?.({ message: "ended" } as ErrorEvent));
+  // Whoever listens keeps the process alive again.
+  thread.unref();
   return worker;
 }
