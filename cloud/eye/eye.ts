@@ -23,7 +23,7 @@ export type Page = {
   readonly paragraphs: readonly Paragraph[];
 };
 
-const longestSide = { photo: 1600, page: 2600 };
+const longestSide = { photo: 2000, page: 2600 };
 /** To this side pictures are brought in which lines of text are searched. */
 const longestSearched = { photo: 960, page: 1600 };
 const keptScenes = 30;

@@ -70,7 +70,7 @@ export class TextReader {
   /** One line may look the same both ways: the longest ones vote. */
   private async isUpsideDown(page: Page, lines: readonly Corners[]): Promise<boolean> {
     let votes = 0;
-    for (const line of lines.toSorted((a, b) => lengthOf(b) - lengthOf(a)).slice(0, 7)) {
+    for (const line of lines.toSorted((a, b) => lengthOf(b) - lengthOf(a)).slice(0, 5)) {
       const answers = await this.upsideDown.run(page.cropRotated(line as never));
       for (const { label, score } of answers) votes += label === "upright" ? -score : score;
     }

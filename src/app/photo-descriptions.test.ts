@@ -87,12 +87,7 @@ test("the photo is described and filed, and a question is answered about the sam
 
   await ask("上面写着什么", task.id);
   await until(() => told.filter((one) => one === "read").length === 2);
-  expect(await texts()).toEqual([
-    "好".repeat(128),
-    "一扇蓝色的门，关着。",
-    "上面写着什么",
-    "一扇蓝色的门，关着。",
-  ]);
+  expect(await texts()).toEqual(["好".repeat(128), "一扇蓝色的门，关着。", "上面写着什么", "一扇蓝色的门，关着。"]);
   expect(await received()).toMatchObject({ history: 2 });
   expect(told).toEqual(["reply", "end", "read", "reply", "end", "read"]);
   expect(phone.log).toContain('WARN: LookoutAgent 收到无效场景值: "default_test"，降级到 default');

@@ -5,7 +5,7 @@ const addresses = [
   new URL("./photos/cat.jpg", import.meta.url),
   new URL("./photos/person.jpg", import.meta.url),
 ];
-const secondsAtEach = 10;
+const secondsAtEach = 20;
 const secondsToTurn = 1.5;
 
 const photos: ImageBitmap[] = [];
