@@ -10,5 +10,7 @@ export type CloudEnv = {
     /** Set on calls that need a login. */
     account: Account;
     streamFault: StreamFault | undefined;
+    /** Tells the desk where something went wrong, and nothing of what was sent. */
+    printFault: (error: unknown) => void;
   };
 };

@@ -12,6 +12,8 @@ export const codes = {
   loginInvalid: 1009007,
   tooManyFailures: 1009008,
   serviceFault: 1001500,
+  rateLimited: 2004010,
+  balanceUsedUp: 2016014,
 };
 
 export class Refusal extends Error {

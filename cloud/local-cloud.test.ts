@@ -1,3 +1,4 @@
+import { get } from "node:http";
 import { encode } from "jpeg-js";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { startCloud } from "./cloud-for-tests.ts";
@@ -10,25 +11,20 @@ beforeAll(async () => {
 afterAll(() => cloud.close());
 afterEach(() => void vi.useRealTimers());
 
-/** A picture of two halves, the upper one in the first colour. */
-function picture(width: number, height: number, ...colours: [red: number, green: number, blue: number][]) {
-  const data = Buffer.alloc(width * height * 4, 255);
-  for (let pixel = 0; pixel < width * height; pixel++) {
-    data.set(colours[Math.floor((pixel * colours.length) / (width * height))] ?? [], pixel * 4);
-  }
-  const base64 = encode({ width, height, data }, 95).data.toString("base64");
+function picture(width: number, height: number) {
+  const base64 = encode({ width, height, data: Buffer.alloc(width * height * 4, 200) }, 95).data.toString("base64");
   return { type: "image_url", image_url: { url: `data:image/jpeg;base64,${base64}` } };
 }
 
-function recording({ sampleRateIndex = 8, channels = 1, cutOff = 0 } = {}) {
-  const frame = Buffer.alloc(107);
+function recording({ sampleRateIndex = 8, channels = 1, cutOff = 0, frameLength = 107 } = {}) {
+  const frame = Buffer.alloc(frameLength);
   frame.set([
     0xff,
     0xf1,
     (1 << 6) | (sampleRateIndex << 2),
     (channels << 6) | 0,
-    107 >> 3,
-    ((107 & 7) << 5) | 0x1f,
+    frameLength >> 3,
+    ((frameLength & 7) << 5) | 0x1f,
     0xfc,
   ]);
   const bytes = Buffer.concat(Array<Buffer>(125).fill(frame));
@@ -37,7 +33,7 @@ function recording({ sampleRateIndex = 8, channels = 1, cutOff = 0 } = {}) {
   return form;
 }
 
-const red = picture(64, 96, [220, 20, 20]);
+const photo = picture(64, 96);
 const agent = { kestrova_revision: "1", session: "" };
 const look = (text: string, image: unknown) => ({
   ...agent,
@@ -152,14 +148,14 @@ test.each([
   ["v1/chat", Object.fromEntries(Object.entries(chat("你好")).toReversed()), "kestrova_revision"],
   ["v1/chat", { ...chat("你好"), history: [{ role: "system", content: "" }] }, "history.0.role"],
   ["v1/chat", { ...chat("你好"), stream: undefined }, "stream"],
-  ["v1/image", look("", red), "user_prompt.content.0.text"],
+  ["v1/image", look("", photo), "user_prompt.content.0.text"],
   [
     "v1/image",
     look(" ", { type: "image_url", image_url: { url: "data:image/jpeg;base64,/9j/4AAQ" } }),
     "user_prompt.content",
   ],
   ["v1/image", { ...chat("它多大"), scene: "default", history: undefined }, "history"],
-  ["v1/ocr", { ...look("请识别图片中的文字内容", red), history: [1] }, "history"],
+  ["v1/ocr", { ...look("请识别图片中的文字内容", photo), history: [1] }, "history"],
   ["v1/asrservice/recognize", new FormData(), "file"],
   ["v1/asrservice/recognize", recording({ sampleRateIndex: 4 }), "file: 采样率是 44100"],
   ["v1/asrservice/recognize", recording({ channels: 2 }), "file: 声道数是 2"],
@@ -173,31 +169,24 @@ test.each([
   expect(((await response.json()) as { message: string }).message).toContain(named);
 });
 
-test("answers tell what came with the question", async () => {
-  const phone = cloud.phone("answers");
+test("the desk hears what came with a call, and nothing that could be long", async () => {
+  const phone = cloud.phone("received");
   expect((await phone.post("/api/v1/chat", chat("你好"))).status).toBe(401);
   await phone.logIn();
-  const ask = async (path: string, body: unknown) => (await textsOf(await phone.post(path, body))).join("");
-
-  const history = [
-    { role: "user", content: [{ type: "text", text: "看看" }, picture(96, 64, [20, 40, 200])] },
-    { role: "assistant", content: "好的" },
-  ];
-  const chatted = await ask("/api/v1/chat", chat("今天天气怎么样？", history));
-  expect(chatted).toMatch(/今天天气怎么样。.*本地测试服务.*2 条消息，其中有 1 张照片/);
-
-  const seen = await ask("/api/v1/image", look(" ", picture(48, 80, [250, 250, 250], [240, 240, 240], [20, 160, 40])));
-  expect(seen).toBe("本地测试服务收到一张竖的照片，宽 48，高 80。光线明亮，主要是白色和绿色。");
-
-  const followUp = await ask("/api/v1/image", { ...chat("是什么颜色", history), scene: "default" });
-  expect(followUp).toMatch(/是什么颜色。.*2 条消息。.*横的照片，宽 96，高 64，光线有点暗，主要是蓝色/);
-
-  expect(await (await phone.call("/local/received?path=v1/image")).json()).toMatchObject({
-    times: 2,
+  await phone.post("/local/faults", { path: "v1/image", stream: { empty: true } });
+  const history = [{ role: "assistant", content: "好的" }];
+  await phone.post("/api/v1/image", { ...look(" ", photo), history, note: "x".repeat(5000) });
+  const received = await (await phone.call("/local/received?path=v1/image")).json();
+  expect(received).toMatchObject({
+    times: 1,
     token: true,
-    history: 2,
+    history: 1,
+    picture: { width: 64, height: 96 },
     values: { scene: "default", stream: true },
   });
+  expect(JSON.stringify(received).length).toBeLessThan(1000);
+  await phone.post("/api/v1/unknown", { scene: "default" });
+  expect(await (await phone.call("/local/received?path=v1/unknown")).json()).toEqual({ times: 0 });
 });
 
 test("recognition gives the texts set for the phone, one a request", async () => {
@@ -227,6 +216,8 @@ test("recognition gives the texts set for the phone, one a request", async () =>
     history: 1,
     file: { name: "voice.aac", seconds: 8 },
   });
+  const silence = await phone.post("/api/v1/asrservice/recognize", recording({ frameLength: 11 }));
+  expect(await silence.json()).toMatchObject({ code: 0, text: "" });
 });
 
 test("an answer arrives while it is still being written", async () => {
@@ -305,6 +296,55 @@ test("a stream breaks off, and cuts a character in two", async () => {
   expect(ended).toBe("closed");
   const strict = new TextDecoder("utf-8", { fatal: true });
   expect(() => chunks.map((chunk) => strict.decode(chunk))).toThrow();
+});
+
+const megabytes = (count: number) => "x".repeat(count * 1_000_000);
+
+/** A body that doesn't tell its length. */
+const unmeasured = (count: number) =>
+  ({ method: "POST", body: new Blob([megabytes(count)]).stream(), duplex: "half" }) as { method: string };
+
+test("attacks are refused at once, and others are served meanwhile", async () => {
+  const phone = cloud.phone("attacker");
+  const stranger = cloud.phone("stranger");
+  await phone.logIn();
+  const others = async () => (await cloud.phone("other").call("/api/v1/health/check")).status;
+  const deep = "[".repeat(100_000) + "]".repeat(100_000);
+  const attacks: [status: number, attack: () => Promise<Response>][] = [
+    [413, () => stranger.post("/api/v1/nowhere", { text: megabytes(30) })],
+    [413, () => stranger.call("/api/v1/nowhere", unmeasured(30))],
+    [404, () => stranger.call("/api/v1/nowhere", unmeasured(1))],
+    [404, () => stranger.post("/api/v1/nowhere", { text: megabytes(15) })],
+    [400, () => phone.post("/api/v1/chat", chat(".".repeat(200_000) + "a"))],
+    [400, () => phone.post("/api/v1/intent", { user_input: "从去".repeat(100_000), scene: "navigation" })],
+    [400, () => phone.post("/api/v1/chat", chat("你好", Array<number>(1_000_000).fill(1)))],
+    [400, () => phone.call("/api/v1/chat", { method: "POST", body: deep })],
+  ];
+  for (const [status, attack] of attacks) {
+    const started = performance.now();
+    const [response, served] = await Promise.all([attack(), others()]);
+    expect([response.status, served]).toEqual([status, 200]);
+    expect(performance.now() - started).toBeLessThan(3000);
+  }
+});
+
+test("the desk's controls answer only pages of their own on this machine", async () => {
+  const phone = cloud.phone("desk");
+  const status = async (headers: Record<string, string>) =>
+    (await phone.call("/local/received?path=v1/chat", { headers })).status;
+  expect(await status({})).toBe(200);
+  expect(await status({ Origin: cloud.origin })).toBe(200);
+  expect(await status({ Origin: "http://elsewhere.example" })).toBe(403);
+  expect(await status({ "Sec-Fetch-Site": "cross-site" })).toBe(403);
+  // fetch doesn't let anybody choose the host.
+  const asked = await new Promise<number | undefined>((resolve, reject) => {
+    const headers = { Host: "elsewhere.example" };
+    get(`${cloud.origin}/local/received?path=v1/chat`, { headers }, (response) => {
+      response.resume();
+      resolve(response.statusCode);
+    }).on("error", reject);
+  });
+  expect(asked).toBe(403);
 });
 
 test("the maker's pages and the answer to the update check", async () => {

@@ -6,6 +6,7 @@ import { agreementRoom } from "./account/agreements.ts";
 import { login } from "./account/login.ts";
 import { SmsCodes } from "./account/sms-codes.ts";
 import { chatRoom } from "./answers/chat.ts";
+import { Explorations } from "./answers/explorations.ts";
 import { imageRoom } from "./answers/image.ts";
 import { ocrRoom } from "./answers/ocr.ts";
 import { appReports } from "./app-reports.ts";
@@ -14,8 +15,12 @@ import { deskControls } from "./desk/controls.ts";
 import { Faults } from "./desk/faults.ts";
 import { PhoneMessages } from "./desk/phone-messages.ts";
 import { ReceivedCalls } from "./desk/received-calls.ts";
+import { onlyThisDesk } from "./desk/this-desk.ts";
 import { Refusal, codes, refuse, success } from "./envelope.ts";
+import { Eye } from "./eye/eye.ts";
+import { limitBody } from "./limit-body.ts";
 import { makersPages } from "./makers-pages.ts";
+import { Mind, type MindSettings } from "./mind/mind.ts";
 import { speechRoom } from "./speech/recognition.ts";
 import { SpeechTexts } from "./speech/speech-texts.ts";
 import { type Updates, updateRoom } from "./updates.ts";
@@ -37,34 +42,53 @@ const needLogin = [
 /** Whether the local cloud, and not the app's own files, answers this address. */
 export const isCloudPath = (url: string) => /^\/(?:api|local|kestrova)(?:[/?]|$)/.test(url);
 
+/** A photo, or a conversation with two of them, as text. */
+const largestBody = 20_000_000;
+const longestPhoneName = 64;
+
 export type LocalCloudOptions = {
+  /** What somebody at the desk must know: login codes and faults. */
   readonly print?: (line: string) => void;
+  /** A line for each call. */
+  readonly printCall?: (line: string) => void;
+  /** A language model that answers in place of the service's own few sentences. */
+  readonly mind?: MindSettings | undefined;
   /** Scales the natural pauses of streamed answers: 1 is natural, 0 is none. */
   readonly pauses?: number;
 };
 
-export function createLocalCloud({ print = console.log, pauses = 1 }: LocalCloudOptions = {}): Hono<CloudEnv> {
+export function createLocalCloud({
+  print = console.log,
+  printCall,
+  pauses = 1,
+  mind: settings,
+}: LocalCloudOptions = {}): Hono<CloudEnv> {
   const accounts = new Accounts();
   const messages = new PhoneMessages();
   const faults = new Faults();
   const texts = new SpeechTexts();
   const updates: Updates = new Map();
-  const received = new ReceivedCalls();
+  const eye = new Eye();
+  const mind = settings && new Mind({ print, ...settings });
+  const sight = { eye, mind, explorations: new Explorations(), pauses };
 
   // Clients join "…/api/" and "/v1/…" as texts, so that slashes may be doubled.
   const cloud = new Hono<CloudEnv>({ getPath: (request) => getPath(request).replace(/\/{2,}/g, "/") });
+  const received = new ReceivedCalls(({ method, path }) =>
+    cloud.routes.some((route) => route.method === method && route.path === path),
+  );
 
+  const printFault = (error: unknown) => {
+    if (error instanceof Refusal) return print(error.message);
+    if (!(error instanceof Error)) return print("Unknown fault");
+    // An error's message may quote what was sent: only where it happened is told.
+    const places = error.stack?.match(/^ {4}at .+$/gm)?.slice(0, 5) ?? [];
+    print([error.name, ...places].join("\n"));
+  };
   cloud.onError((error, c) => {
     if (error instanceof Refusal) return refuse(c, error);
-    // An error's message may quote what was sent: only where it happened goes to the log.
-    print(
-      `${error.name}\n${
-        error.stack
-          ?.match(/^ {4}at .+$/gm)
-          ?.slice(0, 5)
-          .join("\n") ?? ""
-      }`,
-    );
+    // Whoever has hung up hears nothing of it.
+    if (!c.req.raw.signal.aborted) printFault(error);
     return refuse(c, new Refusal(500, codes.serviceFault, "本地测试服务出错"));
   });
   cloud.notFound((c) => refuse(c, new Refusal(404, codes.notFound, "没有这个地址")));
@@ -72,13 +96,16 @@ export function createLocalCloud({ print = console.log, pauses = 1 }: LocalCloud
   cloud.use(async (c, next) => {
     const started = performance.now();
     await next();
-    print(`${c.req.method} ${c.req.path} ${c.res.status} ${Math.round(performance.now() - started)} ms`);
+    printCall?.(`${c.req.method} ${c.req.path} ${c.res.status} ${Math.round(performance.now() - started)} ms`);
   });
   cloud.use(async (c, next) => {
-    c.set("phone", c.req.header("X-Phone") ?? c.req.query("phone") ?? "desk");
+    c.set("printFault", printFault);
+    c.set("phone", (c.req.header("X-Phone") ?? c.req.query("phone") ?? "desk").slice(0, longestPhoneName));
     await next();
   });
-  for (const path of ["/api/*", "/kestrova/*"]) cloud.use(path, cors(), received.note, faults.play);
+  const limit = limitBody(largestBody);
+  cloud.use("/local/*", onlyThisDesk, limit);
+  for (const path of ["/api/*", "/kestrova/*"]) cloud.use(path, cors(), limit, received.note, faults.play);
   for (const path of needLogin) cloud.use(path, requireLogin(accounts));
 
   for (const path of ["/api", "/api/", "/api/v1/health/check"])
@@ -87,10 +114,10 @@ export function createLocalCloud({ print = console.log, pauses = 1 }: LocalCloud
   cloud.route("/api/v1", agreementRoom());
   cloud.route("/api/v1", updateRoom(updates));
   cloud.route("/api/v1", appReports());
-  cloud.route("/api/v1", chatRoom(pauses));
-  cloud.route("/api/v1", imageRoom(pauses));
-  cloud.route("/api/v1", ocrRoom());
-  cloud.route("/api", speechRoom(texts));
+  cloud.route("/api/v1", chatRoom(sight));
+  cloud.route("/api/v1", imageRoom(sight));
+  cloud.route("/api/v1", ocrRoom(eye));
+  cloud.route("/api", speechRoom(texts, mind));
   cloud.route("/kestrova", makersPages());
   cloud.route("/local", deskControls({ accounts, messages, faults, texts, updates, received }));
   return cloud;

@@ -6,6 +6,7 @@ import { getRequestListener } from "@hono/node-server";
 import { serveStatic } from "@hono/node-server/serve-static";
 import { Hono } from "hono";
 import { createLocalCloud, isCloudPath } from "./local-cloud.ts";
+import { mindSettings } from "./mind/mind.ts";
 
 const defaultPort = 4173;
 const { PORT, HTTPS_CERT, HTTPS_KEY } = process.env;
@@ -13,6 +14,14 @@ const { PORT, HTTPS_CERT, HTTPS_KEY } = process.env;
 function fail(message: string): never {
   console.error(message);
   process.exit(1);
+}
+
+function settingsOrEnd() {
+  try {
+    return mindSettings(process.env);
+  } catch (error) {
+    return fail((error as Error).message);
+  }
 }
 
 function builtApp(): Hono {
@@ -40,7 +49,7 @@ const port = PORT ? Number(PORT) : defaultPort;
 if (!Number.isInteger(port) || port < 0 || port > 65535) fail(`PORT is not a port number: ${PORT}`);
 
 const app = builtApp();
-const cloud = createLocalCloud();
+const cloud = createLocalCloud({ mind: settingsOrEnd() });
 const listener = getRequestListener((request, env) =>
   isCloudPath(new URL(request.url).pathname) ? cloud.fetch(request, env) : app.fetch(request, env),
 );

@@ -65,7 +65,7 @@ test("a photo is told aloud, asked about, and kept in the conversation", async (
   await page.waitForFunction(() => window.phone!.isMicrophoneOn);
   await page.waitForTimeout(1000);
   await page.mouse.up();
-  await expect.poll(() => spoken(page)).toMatch(/您问的是：上面写着什么。.*那是一张.*绿色/);
+  await expect.poll(() => spoken(page)).toMatch(/上面写着|能读出来的文字/);
   expect(await page.evaluate(() => window.phone!.sounds.length)).toBe(1);
 
   await page.getByRole("button", { name: /^对话，/ }).click();
@@ -73,7 +73,7 @@ test("a photo is told aloud, asked about, and kept in the conversation", async (
   await expect(messages).toHaveCount(4);
   await expect(messages.nth(1)).toContainText("绿色");
   await expect(messages.nth(2)).toContainText("上面写着什么");
-  await expect(messages.nth(3)).toContainText("您问的是：上面写着什么");
+  await expect(messages.nth(3)).toContainText(/上面写着|能读出来的文字/);
 });
 
 test("while an answer is awaited a press is answered, and a link takes the user and the answer along", async ({

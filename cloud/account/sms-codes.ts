@@ -18,9 +18,19 @@ export class SmsCodes {
     if (last && Date.now() - last.at < cooldownSeconds * 1000) {
       throw refusal(codes.tooFrequent, "请求过于频繁，请稍后再试");
     }
+    this.#forgetOld();
     const code = String(randomInt(1_000_000)).padStart(6, "0");
+    this.#sent.delete(mobile);
     this.#sent.set(mobile, { code, at: Date.now(), wrongTries: 0 });
     return { code, text: `【Kestrova】验证码 ${code}，${validMinutes} 分钟内有效，请不要告诉别人。` };
+  }
+
+  /** The oldest come first. */
+  #forgetOld() {
+    for (const [mobile, { at }] of this.#sent) {
+      if (Date.now() - at <= validMinutes * 60_000) break;
+      this.#sent.delete(mobile);
+    }
   }
 
   use(mobile: string, code: string) {

@@ -5,21 +5,28 @@ import { badRequest, check, readJson } from "../envelope.ts";
 const imagePart = z.object({ type: z.literal("image_url"), image_url: z.object({ url: z.string() }) });
 const textPart = z.object({ type: z.literal("text"), text: z.string() });
 
-const contentParts = z.array(z.discriminatedUnion("type", [textPart, imagePart]));
+/** The app cuts questions to 128 characters. */
+const longestQuestion = 500;
+const mostMessages = 100;
+
+/** Refuses a list that is too long before it looks at each item. */
+const shortList = <Item extends z.ZodType>(item: Item) => z.array(z.unknown()).max(mostMessages).pipe(z.array(item));
 
 const earlierMessage = z.object({
   role: z.enum(["user", "assistant"]),
-  content: z.union([z.string(), contentParts]),
+  content: z.union([z.string(), shortList(z.discriminatedUnion("type", [textPart, imagePart]))]),
 });
 
-export const earlierMessages = z.array(earlierMessage);
+export const earlierMessages = shortList(earlierMessage);
 
-export const questionPrompt = z.object({ role: z.literal("user"), content: z.string().min(1) });
+export type EarlierMessages = z.output<typeof earlierMessages>;
+
+export const questionPrompt = z.object({ role: z.literal("user"), content: z.string().min(1).max(longestQuestion) });
 
 /** A blank stands for "no question": a text part is never empty. */
 export const picturePrompt = z.object({
   role: z.literal("user"),
-  content: z.tuple([textPart.extend({ text: z.string().min(1) }), imagePart]),
+  content: z.tuple([textPart.extend({ text: z.string().min(1).max(longestQuestion) }), imagePart]),
 });
 
 /** What every request of an agent holds. */
@@ -32,16 +39,9 @@ export async function readAgentRequest<Schema extends z.ZodType>(c: Context, sch
 }
 
 /** The addresses of the pictures in earlier messages, oldest first. */
-export const picturesIn = (history: z.output<typeof earlierMessages>) =>
+export const picturesIn = (history: EarlierMessages) =>
   history.flatMap(({ content }) =>
     typeof content === "string"
       ? []
       : content.flatMap((part) => (part.type === "image_url" ? [part.image_url.url] : [])),
   );
-
-/** The question without what a spoken sentence doesn't need. */
-export const subjectOf = (question: string) =>
-  question
-    .trim()
-    .replace(/^(?:请问|你知道|告诉我)[，,]?/, "")
-    .replace(/[。！？.!?\s]+$/, "");

@@ -2,9 +2,8 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Context } from "hono";
 import { stream } from "hono/streaming";
 import type { CloudEnv } from "../cloud-env.ts";
-import type { StreamFault } from "../desk/faults.ts";
 
-type Step = { readonly wait: number; readonly bytes: Uint8Array };
+type Pieces = AsyncIterable<string>;
 
 const encoder = new TextEncoder();
 
@@ -12,54 +11,68 @@ const eventOf = (delta: object) =>
   encoder.encode(`data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason: null }] })}\n\n`);
 
 /** Cuts behind the first byte of the first Chinese character. The halves travel apart only with a pause between. */
-function halves(bytes: Uint8Array, wait: number): Step[] {
+function halves(bytes: Uint8Array): Uint8Array[] {
   const cut = bytes.findIndex((byte) => byte >= 0x80) + 1;
-  if (cut === 0) return [{ wait, bytes }];
-  return [
-    { wait, bytes: bytes.subarray(0, cut) },
-    { wait: 20, bytes: bytes.subarray(cut) },
-  ];
+  return cut === 0 ? [bytes] : [bytes.subarray(0, cut), bytes.subarray(cut)];
 }
 
-function planSteps(answer: string, fault: StreamFault, pauses: number): Step[] {
-  const done = encoder.encode("data: [DONE]\n\n");
-  if (fault.empty) return [{ wait: fault.silenceBefore ?? 0, bytes: done }];
-
-  const steps: Step[] = [{ wait: 0, bytes: eventOf({ role: "assistant" }) }];
-  const pieces = fault.pieces ?? answer.match(/.{1,3}/gsu) ?? [];
-  let silence = fault.silenceBefore ?? 0;
-  for (const [index, piece] of pieces.slice(0, fault.dropAfter).entries()) {
-    const wait = silence + (fault.pause ?? (30 + Math.random() * 50) * pauses);
-    const bytes = eventOf({ content: piece });
-    steps.push(...(fault.splitBytes ? halves(bytes, wait) : [{ wait, bytes }]));
-    if (index === 0 && fault.breakLine)
-      steps.push({ wait: 0, bytes: encoder.encode('data: {"choices":[{"delta":\n\n') });
-    silence = fault.silenceAfter?.piece === index + 1 ? fault.silenceAfter.ms : 0;
-  }
-  if (fault.dropAfter === undefined) steps.push({ wait: silence, bytes: done });
-  return steps;
+/** Sentences as they would be written: a few characters at a time. */
+export async function* written(sentences: AsyncIterable<string> | Iterable<string>): Pieces {
+  for await (const sentence of sentences) yield* sentence.match(/.{1,3}/gsu) ?? [];
 }
 
-/** Sends the answer as it would be written: a few characters at a time. Ends when the client goes away. */
-export function streamAnswer(c: Context<CloudEnv>, answer: string, pauses: number): Response {
+export const silence = written([]);
+
+/** Whether the desk has the whole answer ready, so that nobody needs to think of one. */
+export function isPlayed(c: Context<CloudEnv>): boolean {
+  const fault = c.get("streamFault");
+  return fault?.pieces !== undefined || fault?.empty === true;
+}
+
+/**
+ * Sends an answer while it is being written. An answer that fails half way breaks the connection, so that nobody takes it for
+ * whole. Ends when the client goes away. `pauses` scales the time between two pieces: 1 is natural, 0 is none.
+ */
+export function streamAnswer(c: Context<CloudEnv>, answer: Pieces, pauses = 0): Response {
   const fault = c.get("streamFault") ?? {};
+  const breakOff = () => void c.env?.outgoing?.destroy();
   c.header("Content-Type", "text/event-stream; charset=utf-8");
   c.header("Cache-Control", "no-cache, no-transform");
   return stream(c, async (out) => {
     const left = new AbortController();
     out.onAbort(() => left.abort());
     // A pause fails only when the client has left.
-    const pause = (wait: number) => sleep(wait, undefined, { signal: left.signal }).catch(() => undefined);
+    const pause = (wait = 0) =>
+      wait > 0 ? sleep(wait, undefined, { signal: left.signal }).catch(() => undefined) : undefined;
 
-    for (const { wait, bytes } of planSteps(answer, fault, pauses)) {
-      if (wait > 0) await pause(wait);
-      if (left.signal.aborted) return;
-      await out.write(bytes);
+    if (!fault.empty) await out.write(eventOf({ role: "assistant" }));
+    await pause(fault.silenceBefore);
+    let sent = 0;
+    const pieces = fault.empty ? [] : (fault.pieces ?? answer);
+    try {
+      if (fault.dropAfter !== 0) {
+        for await (const piece of pieces) {
+          await pause(fault.pause ?? (30 + Math.random() * 50) * pauses);
+          if (left.signal.aborted) return;
+          const event = eventOf({ content: piece });
+          for (const [half, bytes] of (fault.splitBytes ? halves(event) : [event]).entries()) {
+            if (half > 0) await pause(20);
+            await out.write(bytes);
+          }
+          if (++sent === 1 && fault.breakLine) await out.write(encoder.encode('data: {"choices":[{"delta":\n\n'));
+          if (fault.silenceAfter?.piece === sent) await pause(fault.silenceAfter.ms);
+          if (fault.dropAfter === sent) break;
+        }
+      }
+    } catch (error) {
+      if (!left.signal.aborted) c.get("printFault")(error);
+      return breakOff();
     }
-    if (fault.lateClose) await pause(fault.lateClose);
     if (fault.dropAfter !== undefined) {
       await pause(20);
-      c.env?.outgoing?.destroy();
+      return breakOff();
     }
+    await out.write(encoder.encode("data: [DONE]\n\n"));
+    await pause(fault.lateClose);
   });
 }

@@ -1,15 +1,18 @@
 import { Hono } from "hono";
 import { z } from "zod";
 import type { CloudEnv } from "../cloud-env.ts";
+import { aboutAnything } from "../mind/prompts.ts";
 import {
+  type EarlierMessages,
   agentRequest,
   earlierMessages,
   picturesIn,
   questionPrompt,
   readAgentRequest,
-  subjectOf,
 } from "./agent-request.ts";
-import { streamAnswer } from "./answer-stream.ts";
+import { isPlayed, silence, streamAnswer, written } from "./answer-stream.ts";
+import { type Sight, answerAbout } from "./image.ts";
+import { isPictureData } from "./jpeg.ts";
 
 const chatRequest = agentRequest.extend({
   history: earlierMessages,
@@ -17,17 +20,21 @@ const chatRequest = agentRequest.extend({
   stream: z.literal(true),
 });
 
-function answerQuestion(question: string, history: z.output<typeof earlierMessages>): string {
-  const pictures = picturesIn(history).length;
-  const earlier =
-    history.length === 0
-      ? "这是我们的第一条消息。"
-      : `在这之前有 ${history.length} 条消息${pictures > 0 ? `，其中有 ${pictures} 张照片` : ""}。`;
-  return `您问的是：${subjectOf(question)}。我是本地测试服务，还不会真正回答。${earlier}`;
-}
+const howToPlugIn =
+  "我是本地服务，只会说照片里有什么；要聊别的，请在电脑上用 MODEL_URL 和 MODEL 接上一个语言模型，README 里有说明。";
+const onlyPictures = "这个我答不了。请拍一张照片，我来说说里面有什么。";
 
-export const chatRoom = (pauses: number) =>
+const isSaid = (history: EarlierMessages) =>
+  history.some(({ role, content }) => role === "assistant" && content === howToPlugIn);
+
+export const chatRoom = (sight: Sight) =>
   new Hono<CloudEnv>().post("/chat", async (c) => {
     const { user_prompt, history } = await readAgentRequest(c, chatRequest);
-    return streamAnswer(c, answerQuestion(user_prompt.content, history), pauses);
+    if (isPlayed(c)) return streamAnswer(c, silence, sight.pauses);
+    if (sight.mind?.answers) {
+      return streamAnswer(c, await sight.mind.answer([aboutAnything, ...history, user_prompt], c.req.raw.signal));
+    }
+    const picture = picturesIn(history).findLast(isPictureData);
+    if (picture) return answerAbout(c, picture, user_prompt.content, sight);
+    return streamAnswer(c, written([isSaid(history) ? onlyPictures : howToPlugIn]), sight.pauses);
   });

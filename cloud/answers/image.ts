@@ -1,7 +1,14 @@
+import type { Context } from "hono";
 import { Hono } from "hono";
 import { z } from "zod";
 import type { CloudEnv } from "../cloud-env.ts";
 import { check } from "../envelope.ts";
+import type { Eye, Look } from "../eye/eye.ts";
+import type { Mind } from "../mind/mind.ts";
+import { aboutPicture, aboutPictures, exploring } from "../mind/prompts.ts";
+import { answerQuestion, needsAllText } from "../words/answer-question.ts";
+import { describeLooks, describeTexts, describeThings, quoted } from "../words/describe-scene.ts";
+import { describeNews } from "../words/scene-news.ts";
 import {
   agentRequest,
   earlierMessages,
@@ -9,37 +16,97 @@ import {
   picturesIn,
   questionPrompt,
   readAgentRequest,
-  subjectOf,
 } from "./agent-request.ts";
-import { streamAnswer } from "./answer-stream.ts";
-import { describe, isPictureData, jpegBytes, lookAt } from "./picture.ts";
+import { isPlayed, silence, streamAnswer, written } from "./answer-stream.ts";
+import type { Explorations } from "./explorations.ts";
+import { isPictureData, jpegBytes } from "./jpeg.ts";
 
 const imageRequest = agentRequest.extend({ scene: z.string().min(1), stream: z.literal(true) });
 const lookRequest = imageRequest.extend({ history: earlierMessages.optional(), user_prompt: picturePrompt });
 const followUpRequest = imageRequest.extend({ history: earlierMessages, user_prompt: questionPrompt });
 
-function describePicture(prompt: z.output<typeof picturePrompt>): string {
-  const [{ text }, { image_url }] = prompt.content;
-  const { shape, looks } = describe(lookAt(jpegBytes(image_url.url)));
-  const question = subjectOf(text);
-  const asked = question && `您问的是：${question}。`;
-  return `${asked}本地测试服务收到一张${shape}。${looks}。`;
+/** What an answer about pictures is made with. */
+export type Sight = {
+  readonly eye: Eye;
+  readonly mind: Mind | undefined;
+  readonly explorations: Explorations;
+  readonly pauses: number;
+};
+
+const longestCard = 400;
+
+/** The things are told while the texts are still being read. */
+async function* describe({ things, whole }: Look) {
+  const seen = describeThings(await things);
+  if (seen) yield seen;
+  const scene = await whole;
+  yield describeTexts(scene) || (seen ? "" : describeLooks(scene));
 }
 
-function answerFollowUp(question: string, history: z.output<typeof earlierMessages>): string {
-  const asked = `您问的是：${subjectOf(question)}。在这之前有 ${history.length} 条消息。`;
+async function* readCard({ whole }: Look) {
+  const scene = await whole;
+  yield scene.texts.length > 0 ? `上面写着：${quoted(scene, longestCard)}。` : "没有看清卡片上的文字，请换个角度再拍。";
+}
+
+async function* answer(question: string, { whole }: Look) {
+  yield answerQuestion(question, await whole);
+}
+
+/** Answers from what is seen in the picture. */
+export async function answerAbout(c: Context<CloudEnv>, picture: string, question: string, { eye, pauses }: Sight) {
+  const letters = needsAllText(question) ? Infinity : undefined;
+  const look = eye.look(jpegBytes(picture), c.req.raw.signal, letters);
+  await look.opened;
+  return streamAnswer(c, written(answer(question, look)), pauses);
+}
+
+async function lookAt(c: Context<CloudEnv>, request: z.output<typeof lookRequest>, sight: Sight): Promise<Response> {
+  if (isPlayed(c)) return streamAnswer(c, silence, sight.pauses);
+  const { eye, mind, explorations, pauses } = sight;
+  const [{ text }, { image_url }] = request.user_prompt.content;
+  const jpeg = jpegBytes(image_url.url);
+  const { signal } = c.req.raw;
+  const session = `${c.get("account").uid} ${request.session}`;
+  if (request.scene === "auto_explore") {
+    if (mind?.answers) {
+      const told = explorations.told(session);
+      const pieces = await mind.answer([exploring(told), aboutPicture(image_url.url, text)], signal);
+      return streamAnswer(c, explorations.listen(session, pieces));
+    }
+    const look = eye.look(jpeg, signal);
+    await look.opened;
+    const news = async function* () {
+      const scene = await look.whole;
+      yield describeNews(scene, explorations.replace(session, scene));
+    };
+    return streamAnswer(c, written(news()), pauses);
+  }
+  if (mind?.answers) {
+    const messages = [aboutPictures, ...(request.history ?? []), aboutPicture(image_url.url, text)];
+    return streamAnswer(c, await mind.answer(messages, signal));
+  }
+  if (text.trim()) return answerAbout(c, image_url.url, text, sight);
+  const isCard = request.scene === "card";
+  const look = eye.look(jpeg, signal, isCard ? longestCard : undefined);
+  await look.opened;
+  return streamAnswer(c, written(isCard ? readCard(look) : describe(look)), pauses);
+}
+
+async function followUp(c: Context<CloudEnv>, request: z.output<typeof followUpRequest>, sight: Sight) {
+  if (isPlayed(c)) return streamAnswer(c, silence, sight.pauses);
+  const { user_prompt, history } = request;
+  if (sight.mind?.answers) {
+    return streamAnswer(c, await sight.mind.answer([aboutPictures, ...history, user_prompt], c.req.raw.signal));
+  }
   const picture = picturesIn(history).findLast(isPictureData);
-  if (!picture) return `${asked}本地测试服务没有收到之前的照片。`;
-  const { shape, looks } = describe(lookAt(jpegBytes(picture)));
-  return `${asked}本地测试服务只看得出，那是一张${shape}，${looks}。`;
+  if (picture) return answerAbout(c, picture, user_prompt.content, sight);
+  return streamAnswer(c, written(["我这里没有照片。请先拍一张，再问我。"]), sight.pauses);
 }
 
-export const imageRoom = (pauses: number) =>
+export const imageRoom = (sight: Sight) =>
   new Hono<CloudEnv>().post("/image", async (c) => {
     const body = await readAgentRequest(c, z.looseObject({ user_prompt: z.looseObject({ content: z.unknown() }) }));
-    if (typeof body.user_prompt.content === "string") {
-      const { user_prompt, history } = check(followUpRequest, body);
-      return streamAnswer(c, answerFollowUp(user_prompt.content, history), pauses);
-    }
-    return streamAnswer(c, describePicture(check(lookRequest, body).user_prompt), pauses);
+    return typeof body.user_prompt.content === "string"
+      ? followUp(c, check(followUpRequest, body), sight)
+      : lookAt(c, check(lookRequest, body), sight);
   });

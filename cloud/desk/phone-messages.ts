@@ -1,5 +1,8 @@
 export type PhoneMessage = { readonly number: string; readonly text: string; readonly code: string };
 
+/** More than a desk has simulated phones. */
+const mostPhones = 200;
+
 type Listener = (message: PhoneMessage) => void;
 
 /** The SMS that each simulated phone gets. */
@@ -8,7 +11,10 @@ export class PhoneMessages {
   readonly #listeners = new Map<string, Set<Listener>>();
 
   send(phone: string, message: PhoneMessage) {
+    this.#last.delete(phone);
     this.#last.set(phone, message);
+    const [oldest] = this.#last.keys();
+    if (this.#last.size > mostPhones && oldest !== undefined) this.#last.delete(oldest);
     for (const listener of this.#listeners.get(phone) ?? []) listener(message);
   }
 

@@ -1,7 +1,6 @@
-import type { MiddlewareHandler } from "hono";
-import type { HonoRequest } from "hono";
+import type { HonoRequest, MiddlewareHandler } from "hono";
 import { z } from "zod";
-import { jpegBytes, jpegSize } from "../answers/picture.ts";
+import { sizeOfPictureData } from "../answers/jpeg.ts";
 import type { CloudEnv } from "../cloud-env.ts";
 import { readRecording } from "../speech/recording.ts";
 import { callName } from "./faults.ts";
@@ -23,10 +22,15 @@ type Received = {
   readonly file: { readonly name: string; readonly bytes: number; readonly seconds: number | undefined } | undefined;
 };
 
+const longestValue = 100;
+const mostFields = 30;
+const mostCalls = 500;
+
 const plainFields = ["agreement_id", "client_platform", "enable_intent", "event_type", "scene", "stream"];
 
+/** A question comes first, its picture second. */
 const withPicture = z.object({
-  user_prompt: z.object({ content: z.array(z.object({ image_url: z.object({ url: z.string() }).optional() })) }),
+  user_prompt: z.object({ content: z.tuple([z.unknown(), z.object({ image_url: z.object({ url: z.string() }) })]) }),
 });
 
 function orNothing<T>(read: () => T): T | undefined {
@@ -53,38 +57,62 @@ function historyIn({ history }: Fields): number | undefined {
 }
 
 function pictureIn(fields: Fields): Received["picture"] {
-  const parts = withPicture.safeParse(fields).data?.user_prompt.content ?? [];
-  const url = parts.find((part) => part.image_url)?.image_url?.url;
-  return url === undefined ? undefined : orNothing(() => jpegSize(jpegBytes(url)));
+  const url = withPicture.safeParse(fields).data?.user_prompt.content[1].image_url.url;
+  return url === undefined ? undefined : sizeOfPictureData(url);
 }
 
 async function fileIn({ file }: Fields): Promise<Received["file"]> {
   if (!(file instanceof File)) return undefined;
-  const bytes = await file.bytes();
-  return { name: file.name, bytes: bytes.length, seconds: orNothing(() => readRecording(bytes)) };
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  return {
+    name: file.name.slice(0, longestValue),
+    bytes: bytes.length,
+    seconds: orNothing(() => readRecording(bytes).seconds),
+  };
 }
+
+/** Whoever is on the network can send anything: only short values stay, and only for so many calls. */
+function shortValues(fields: Fields): Fields {
+  const isShort = (value: unknown) => typeof value === "boolean" || String(value).length <= longestValue;
+  const isPlain = (value: unknown) => ["boolean", "number", "string"].includes(typeof value);
+  const known = plainFields.filter((name) => isPlain(fields[name]) && isShort(fields[name]));
+  return Object.fromEntries(known.map((name) => [name, fields[name]]));
+}
+
+const fieldNames = (fields: Fields) =>
+  Object.keys(fields)
+    .slice(0, mostFields)
+    .map((name) => name.slice(0, longestValue));
 
 export class ReceivedCalls {
   readonly #last = new Map<string, Received>();
+
+  /** `isKnown` tells the calls that somebody answers. */
+  constructor(private readonly isKnown: (request: HonoRequest) => boolean) {}
 
   last(phone: string, path: string): Received | { times: 0 } {
     return this.#last.get(`${phone} ${callName(path)}`) ?? { times: 0 };
   }
 
   readonly note: MiddlewareHandler<CloudEnv> = async (c, next) => {
+    if (!this.isKnown(c.req)) return next();
     const key = `${c.get("phone")} ${callName(c.req.path)}`;
     const fields = await readFields(c.req);
+    const times = (this.#last.get(key)?.times ?? 0) + 1;
+    this.#last.delete(key);
     this.#last.set(key, {
-      times: (this.#last.get(key)?.times ?? 0) + 1,
+      times,
       method: c.req.method,
       token: c.req.header("Authorization") !== undefined,
       headers: Object.keys(c.req.header()).filter((name) => name.startsWith("x-")),
-      fields: Object.keys(fields),
-      values: Object.fromEntries(plainFields.flatMap((name) => (name in fields ? [[name, fields[name]]] : []))),
+      fields: fieldNames(fields),
+      values: shortValues(fields),
       history: historyIn(fields),
       picture: pictureIn(fields),
       file: await fileIn(fields),
     });
+    const [oldest] = this.#last.keys();
+    if (this.#last.size > mostCalls && oldest !== undefined) this.#last.delete(oldest);
     await next();
   };
 }

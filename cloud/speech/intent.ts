@@ -42,11 +42,18 @@ function nearbyIn(sentence: string): Intent | undefined {
   return query?.groups?.query ? call("search_nearby", { query: query.groups.query }) : undefined;
 }
 
+const endMarks = " 。，！？.,!?";
+
+/** A pattern for marks at the end would try again from each mark in the middle. */
+function withoutEndMarks(text: string): string {
+  let end = text.length;
+  while (end > 0 && endMarks.includes(text[end - 1]!)) end--;
+  return text.slice(0, end);
+}
+
 /** Understands plain requests for a route, a place nearby or the own position, and says so about the rest. */
 export function understand(text: string): Intent {
-  const sentence = text
-    .trim()
-    .replace(/[\s。，！？.,!?]+$/, "")
+  const sentence = withoutEndMarks(text.trim())
     .replace(/[吗吧呢呀啊]$/, "")
     .replace(/^(?:你好|请问?|麻烦|帮我|我想要?|我要|我们|现在|[，,\s])+/, "");
   if (/^我?(?:现在)?在(?:哪|什么地方|什么位置)/.test(sentence)) return call("get_current_location");

@@ -3,11 +3,18 @@ import type { Context } from "hono";
 import { z } from "zod";
 import type { CloudEnv } from "../cloud-env.ts";
 import { badRequest, check, readJson, success } from "../envelope.ts";
+import type { Mind } from "../mind/mind.ts";
 import { understand } from "./intent.ts";
 import { readRecording } from "./recording.ts";
 import type { SpeechTexts } from "./speech-texts.ts";
 
-const earlierTurns = z.array(z.object({ role: z.string(), content: z.string() }));
+/** Longer than anybody speaks at a time. */
+const longestSentence = 500;
+
+const earlierTurns = z
+  .array(z.unknown())
+  .max(100)
+  .pipe(z.array(z.object({ role: z.string(), content: z.string() })));
 
 const historyText = z.string().transform((text, context) => {
   try {
@@ -25,38 +32,44 @@ async function readForm(c: Context) {
     throw badRequest("body: 表单无法读取");
   });
   const { file } = check(z.object({ file: z.instanceof(File) }), form);
-  readRecording(await file.bytes());
-  return form;
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  return { form, bytes, isSilent: readRecording(bytes).isSilent };
 }
 
-export const speechRoom = (texts: SpeechTexts) =>
-  new Hono<CloudEnv>()
+export function speechRoom(texts: SpeechTexts, mind: Mind | undefined) {
+  /** In silence nobody has said anything, whatever a model or the desk would make of it. */
+  const textOf = async (c: Context<CloudEnv>, { bytes, isSilent }: { bytes: Uint8Array; isSilent: boolean }) => {
+    if (isSilent) return "";
+    return mind?.hears ? mind.transcribe(bytes, c.req.raw.signal) : texts.next(c.get("phone"));
+  };
+  return new Hono<CloudEnv>()
     .post("/v1/asrservice/recognize", async (c) => {
-      await readForm(c);
-      const text = texts.next(c.get("phone"));
+      const text = await textOf(c, await readForm(c));
       // Clients read the text at the top or inside "data".
       return c.json({ code: 0, message: "成功", text, data: { text } });
     })
     .post("/v2/asrservice/recognize", async (c) => {
+      const recording = await readForm(c);
       check(
         z.object({
           scene: z.literal("navigation"),
           enable_intent: z.literal("true"),
           history: historyText.optional(),
         }),
-        await readForm(c),
+        recording.form,
       );
-      const text = texts.next(c.get("phone"));
-      return success(c, { text, intent: text ? understand(text) : undefined });
+      const text = await textOf(c, recording);
+      return success(c, { text, intent: text ? understand(text.slice(0, longestSentence)) : undefined });
     })
     .post("/v1/intent", async (c) => {
       const { user_input } = await readJson(
         c,
         z.object({
-          user_input: z.string().trim().min(1),
+          user_input: z.string().max(longestSentence).trim().min(1),
           scene: z.literal("navigation"),
-          history: earlierTurns.min(1).optional(),
+          history: earlierTurns.refine((turns) => turns.length > 0, "不能为空").optional(),
         }),
       );
       return success(c, understand(user_input));
     });
+}

@@ -5,17 +5,31 @@ const samplesInBlock = 1024;
 
 const fault = (what: string) => badRequest(`file: ${what}`);
 
-function isMp3([first = 0, second = 0, third = 0]: Uint8Array): boolean {
+export function isMp3([first = 0, second = 0, third = 0]: Uint8Array): boolean {
   const hasFrameSync = first === 0xff && (second & 0xe0) === 0xe0 && (second & 0x06) !== 0;
   return hasFrameSync || String.fromCharCode(first, second, third) === "ID3";
 }
 
-/** Gives the length of an ADTS AAC recording in seconds, of an MP3 nothing, and refuses all else. */
-export function readRecording(bytes: Uint8Array): number | undefined {
+/** Two minutes at the highest rate that a phone uses. */
+const mostBytes = 5_000_000;
+/** An encoder spends no more on a frame in which nothing sounds. Its first frame also holds its name. */
+const silentFrame = 11;
+
+export type Recording = {
+  /** Of an MP3 nothing is known. */
+  readonly seconds: number | undefined;
+  /** Whether not even a microphone's hiss is in it. */
+  readonly isSilent: boolean;
+};
+
+/** Checks an ADTS AAC recording frame by frame, lets an MP3 pass, and refuses all else. */
+export function readRecording(bytes: Uint8Array): Recording {
   if (bytes.length === 0) throw fault("是空文件");
-  if (isMp3(bytes)) return undefined;
+  if (bytes.length > mostBytes) throw fault("太长");
+  if (isMp3(bytes)) return { seconds: undefined, isSilent: false };
 
   let samples = 0;
+  let isSilent = true;
   for (let at = 0; at < bytes.length;) {
     const [sync = 0, kind = 0, format = 0, size1 = 0, size2 = 0, size3 = 0, blocks = 0] = bytes.subarray(at, at + 7);
     // Twelve bits of sync, then two layer bits that are 0 in AAC.
@@ -29,7 +43,8 @@ export function readRecording(bytes: Uint8Array): number | undefined {
     const frameLength = ((size1 & 0x03) << 11) | (size2 << 3) | (size3 >> 5);
     if (frameLength < 7 || at + frameLength > bytes.length) throw fault("最后一帧不完整");
     samples += samplesInBlock * ((blocks & 0x03) + 1);
+    if (at > 0 && frameLength > silentFrame) isSilent = false;
     at += frameLength;
   }
-  return samples / 16000;
+  return { seconds: samples / 16000, isSilent };
 }

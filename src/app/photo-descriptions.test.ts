@@ -58,12 +58,15 @@ const atOnce = { stream: { pieces: ["一扇蓝色的门，", "关着。"], pause
 const slowly = { stream: { pieces: ["一扇蓝色的门，", ...Array<string>(60).fill("门上有很多字，")], pause: 150 } };
 
 test("the photo is described and filed, and a question is answered about the same photo", async () => {
-  const { phone, look, ask, told, texts, conversations, takePhoto } = await openCameraPage();
+  const { phone, look, ask, told, texts, conversations, takePhoto, addFault } = await openCameraPage();
   const { files } = phone.platform;
   const image = await takePhoto();
+  await addFault({ ...atOnce, times: 2 });
   const { task, result } = await look({ q: `  ${"好".repeat(200)}`, image });
   await until(() => told.includes("read"));
   expect(result.code).toBe("ok");
+  const received = async () => (await phone.platform.fetch("/local/received?path=v1/image")).json();
+  expect(await received()).toMatchObject({ picture: { width: 756, height: 1344 } });
   expect(files.exists(image)).toBe(false);
   const [shown] = await conversations.loadMessages(20);
   const path = shown!.parts.flatMap((part) => (part.kind === "image" ? [part.filePath!] : []))[0]!;
@@ -84,12 +87,8 @@ test("the photo is described and filed, and a question is answered about the sam
 
   await ask("上面写着什么", task.id);
   await until(() => told.filter((one) => one === "read").length === 2);
-  expect(await texts()).toEqual([
-    "好".repeat(128),
-    expect.stringMatching(/^您问的是：好+。本地测试服务收到一张竖的照片，宽 756，高 1344。/),
-    "上面写着什么",
-    expect.stringMatching(/^您问的是：上面写着什么。在这之前有 2 条消息。.*一张竖的照片，宽 756，高 1344/),
-  ]);
+  expect(await texts()).toEqual(["好".repeat(128), "一扇蓝色的门，关着。", "上面写着什么", "一扇蓝色的门，关着。"]);
+  expect(await received()).toMatchObject({ history: 2 });
   expect(told).toEqual(["reply", "end", "read", "reply", "end", "read"]);
   expect(phone.log).toContain('WARN: LookoutAgent 收到无效场景值: "default_test"，降级到 default');
 });
@@ -202,8 +201,9 @@ describe("an interrupted answer falls silent at once, and its end is no failure"
     expect(agent.tasks.has(task.id)).toBe(lives);
     if (!lives) return expect(await page.texts()).toEqual([]);
     phone.toForeground();
+    await addFault({ stream: { pieces: ["写着出口。"] } });
     await ask("上面写着什么", task.id);
-    await until(() => spoken().some((text) => text.includes("竖的照片")));
+    await until(() => spoken().includes("写着出口。"));
   });
 
   test("in the background before the first word: nothing is heard any more", async () => {
@@ -254,7 +254,7 @@ test("exploring, the agent takes the photo itself, and the first question stands
   await until(() => told.includes("read"));
   await look({ q: "门在哪里", scene: "manual_explore", isFirstCapture: false });
   await until(() => told.filter((one) => one === "read").length === 2);
-  const answer = expect.stringContaining("您问的是：门在哪里。");
+  const answer = expect.stringContaining("门我认不出来。");
   expect(await texts()).toEqual(["门在哪里", "", answer, "", answer]);
   expect((await ask("还有呢", task.id)).result.errorMessage).toBe(`没有任务: ${task.id}`);
 });

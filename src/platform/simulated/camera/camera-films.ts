@@ -1,7 +1,8 @@
 import { box, disc, filmSize, line, table, write, type Pencil } from "./film-scenery.ts";
+import { drawPhotos, photoPicture } from "./photo-film.ts";
 import { drawSheetOnTable, type TableView } from "./sheet-on-table.ts";
 
-export type CameraFilm = "room" | "page" | "sheet" | "card" | "table" | "crossing";
+export type CameraFilm = "room" | "page" | "sheet" | "card" | "table" | "crossing" | "photos";
 
 export type Film = {
   draw(g: Pencil, seconds: number, table: TableView): void;
@@ -19,6 +20,7 @@ export const cameraFilms: Readonly<Record<CameraFilm, Film>> = {
   card: { draw: drawCard, picture: never },
   table: { draw: (g, _, { sheet, ...phone }) => drawSheetOnTable(g, sheet, phone), picture: never },
   crossing: { draw: drawCrossing, picture: (seconds) => Math.floor(seconds / 10) % 2 },
+  photos: { draw: drawPhotos, picture: photoPicture },
 };
 
 /** What the front camera sees, whatever lies before the back one. */

@@ -1,8 +1,10 @@
+import { useEffect } from "react";
 import type { SimulatedPhone } from "../simulated-phone.ts";
 import { TableControls } from "./table-controls.tsx";
 import { useWatched } from "./use-watched.ts";
 
 const films: Record<SimulatedPhone["cameraFilm"], string> = {
+  photos: "真实的照片",
   room: "房间",
   page: "印刷的通知",
   sheet: "慢慢放正的纸",
@@ -14,12 +16,14 @@ const films: Record<SimulatedPhone["cameraFilm"], string> = {
 
 export function CameraControls({ phone }: { phone: SimulatedPhone }) {
   const film = useWatched(() => phone.cameraFilm);
+  // In a drawn room the local cloud service recognises nothing.
+  useEffect(() => void (phone.cameraFilm = "photos"), [phone]);
   return (
     <div>
       <label>
         后置摄像头看到{" "}
         <select
-          defaultValue={film}
+          value={film}
           onChange={(event) => (phone.cameraFilm = event.target.value as SimulatedPhone["cameraFilm"])}
         >
           {Object.entries(films).map(([film, name]) => (
