@@ -24,8 +24,10 @@ export function openingTexts(hours: string, day: number): { openTimeToday?: stri
     const text = /\d/.test(times) ? times.replace(/,\s*/g, "，") : "休息";
     if (!when || includes(when, day)) today = text;
     week.push(
-      (when?.replace(/[A-Z][a-z]/g, (name) => dayNames[days.indexOf(name)] ?? name).replace("-", "至") ?? "每天") +
-        text,
+      (when
+        ?.replace(/[A-Z][a-z]/g, (name) => dayNames[days.indexOf(name)] ?? name)
+        .replaceAll("-", "至")
+        .replaceAll(",", "、") ?? "每天") + text,
     );
   }
   return { openTimeToday: today, openTimeWeek: week.join("；") };

@@ -1,5 +1,13 @@
 import Flatbush from "flatbush";
-import { distance, insidePolygon, type LatLng, nearestOnPiece, type Point, type Projection } from "./geometry.ts";
+import {
+  distance,
+  insidePolygon,
+  isWithin,
+  type LatLng,
+  nearestOnPiece,
+  type Point,
+  type Projection,
+} from "./geometry.ts";
 import { type MapArea, type MapFile, type MapLine, unpackArea } from "./map-file.ts";
 import { compassWord } from "./compass-words.ts";
 
@@ -92,8 +100,7 @@ export class StreetAddresses {
   /** None outside the map. */
   at(place: LatLng): Address | undefined {
     const here = this.projection.toPoint(place);
-    const [west, south, east, north] = this.file.bounds;
-    if (here[0] < west || here[0] > east || here[1] < south || here[1] > north) return undefined;
+    if (!isWithin(this.file.bounds, here)) return undefined;
     const { city, citycode, district, township } = this.file.area;
     const street = this.streetAt(here);
     const number = street && this.numberAt(here, street);
