@@ -1,11 +1,11 @@
 // Compares the turns that the guidance would tell of with the shape of the ways, and prints the worst places.
-//   tsx scripts/ways/compare-turns.ts ways.json [how many places]
-// ways.json: a list of walking routes as the map SDK delivers them, each with steps of links.
+//   tsx scripts/ways/compare-turns.ts assets/map/town.json [how many places]
+// The map is one made by `npm run map`; a list of walking routes as the map SDK delivers them will do, too.
 import { analyzeLinks } from "../../src/navigation/guidance/way/analyze-links.ts";
 import type { SubLink } from "../../src/navigation/guidance/way/sub-link.ts";
 import { isTurn, sideOf } from "../../src/navigation/guidance/way/turn-direction.ts";
 import { normalizeAngle } from "../../src/positioning/distance-and-bearing.ts";
-import type { LatLng } from "../../src/positioning/lat-lng.ts";
+import type { LatLng } from "../../src/positioning/map-sdk/lat-lng.ts";
 import { readWays, WayShape } from "./way-shape.ts";
 
 type Told = { at: number; side: number; kind: "turn" | "fork" | "curve"; length: number; isSharp?: boolean };

@@ -1,5 +1,5 @@
 // Walks along many ways, hears what the guidance tells, compares it with the ways' shape, and prints the worst places.
-//   tsx scripts/ways/walk-and-listen.ts ways.json [how many places] [metres that positions are off] [--hear number of a way]
+//   tsx scripts/ways/walk-and-listen.ts assets/map/town.json [how many places] [metres that positions are off] [--hear number of a way]
 import type { GuidanceCommand } from "../../src/navigation/guidance/commands/guidance-command.ts";
 import {
   describeCrossingAhead,
@@ -13,7 +13,7 @@ import { ProgressReminders } from "../../src/navigation/guidance/walk/progress-r
 import { WayEvents } from "../../src/navigation/guidance/walk/way-events.ts";
 import { analyzeLinks } from "../../src/navigation/guidance/way/analyze-links.ts";
 import { distanceTo } from "../../src/positioning/distance-and-bearing.ts";
-import type { LatLng } from "../../src/positioning/lat-lng.ts";
+import type { LatLng } from "../../src/positioning/map-sdk/lat-lng.ts";
 import { readWays, WayShape } from "./way-shape.ts";
 
 type Heard = { at: number; text: string };

@@ -1,14 +1,17 @@
 import { readFileSync } from "node:fs";
+import { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
+import type { MapFile } from "../../src/platform/map/engine/map-file.ts";
 import { stepActionFromText, type Step } from "../../src/navigation/guidance/journey/step.ts";
 import { linkFromJson } from "../../src/navigation/guidance/way/link.ts";
 import { bearingTo, distanceTo, normalizeAngle } from "../../src/positioning/distance-and-bearing.ts";
-import type { LatLng } from "../../src/positioning/lat-lng.ts";
+import type { LatLng } from "../../src/positioning/map-sdk/lat-lng.ts";
 
-type SdkWay = { steps: { action?: string; iconType?: number; links: unknown[] }[] };
+type SdkWay = { steps: readonly { action?: string; iconType?: number; links: readonly unknown[] }[] };
 
-/** Reads a list of walking routes as the map SDK delivers them, each with steps of links. */
-export const readWays = (path: string) =>
-  (JSON.parse(readFileSync(path, "utf8")) as SdkWay[]).map(({ steps }) =>
+/** Three hundred ways between places drawn at random on a map, always the same; or a list of ways as the map SDK gives them. */
+export function readWays(path: string) {
+  const file = JSON.parse(readFileSync(path, "utf8")) as MapFile | SdkWay[];
+  return (Array.isArray(file) ? file : drawWays(file)).map(({ steps }) =>
     steps.map(({ action, iconType, links }): Step => ({
       instruction: "",
       distance: 0,
@@ -19,6 +22,22 @@ export const readWays = (path: string) =>
       links: links.map(linkFromJson),
     })),
   );
+}
+
+function drawWays(file: MapFile, many = 300) {
+  const engine = new MapEngine(file);
+  const [west, south, east, north] = file.bounds;
+  let seed = 20_260;
+  const random = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
+  const somewhere = () =>
+    engine.projection.toLatLng([west + random() * (east - west), south + random() * (north - south)]);
+  const ways: SdkWay[] = [];
+  for (let tries = 0; ways.length < many && tries < many * 20; tries++) {
+    const [way] = engine.routes(somewhere(), somewhere(), { most: 1 });
+    if (way && way.distance > 150) ways.push(way);
+  }
+  return ways;
+}
 
 /** The way as it is walked, seen over stretches that no single corner fills. */
 export class WayShape {

@@ -1,4 +1,4 @@
-import type { LatLng } from "./lat-lng.ts";
+import type { LatLng } from "./map-sdk/lat-lng.ts";
 
 const earthRadius = 6_371_000;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;

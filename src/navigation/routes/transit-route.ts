@@ -1,6 +1,6 @@
 import { printedReal } from "../../core/printed-form.ts";
-import type { LatLng } from "../../positioning/lat-lng.ts";
-import { formatRouteDistance, formatRouteDuration } from "../guidance/sentences/spoken-measures.ts";
+import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
+import { formatRouteDistance, formatDurationText } from "../../positioning/spoken-measures.ts";
 
 /** The planning preferences, with the number that the cloud service knows each by. */
 export const transitStrategies = {
@@ -111,10 +111,10 @@ export const copyTransitRoute = (
 ): TransitRoute => ({ ...route, segments, duration, walkingDistance });
 
 export const printTransitRoute = ({ id, duration, segments }: TransitRoute) =>
-  `TransitRoute(id: ${id}, duration: ${formatRouteDuration(duration)}, segments: ${segments.length})`;
+  `TransitRoute(id: ${id}, duration: ${formatDurationText(duration)}, segments: ${segments.length})`;
 export const printRouteSegment = (segment: RouteSegment) =>
   segment.mode === "walking"
-    ? `WalkingSegment(duration: ${formatRouteDuration(segment.duration)}, distance: ${formatRouteDistance(segment.distance)})`
+    ? `WalkingSegment(duration: ${formatDurationText(segment.duration)}, distance: ${formatRouteDistance(segment.distance)})`
     : `BusSegment(lineName: ${segment.lineName}, stations: ${segment.viaCount})`;
 export const printStation = ({ name, lat, lng }: StationInfo) =>
   `StationInfo(name: ${name}, lat: ${printedReal(lat)}, lng: ${printedReal(lng)})`;

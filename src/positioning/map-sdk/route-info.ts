@@ -3,7 +3,7 @@ import { displaySteps } from "./display-steps.ts";
 import { type LatLng, points } from "./lat-lng.ts";
 import { type SdkMap, sdkMaps, whole } from "./map-fields.ts";
 import { readRouteStep, type RouteStep } from "./route-step.ts";
-import { formatDurationText, formatRouteDistance } from "./route-texts.ts";
+import { formatDurationText, formatRouteDistance } from "../spoken-measures.ts";
 
 export type RouteEnds = {
   readonly originLocation: LatLng;

@@ -1,8 +1,8 @@
 import { print } from "../../../core/print.ts";
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
-import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { NavigationTtsHelper } from "../navigation-tts-helper.ts";
-import { placeDirection } from "../sentences/spoken-measures.ts";
+import { placeDirection } from "../../../positioning/spoken-measures.ts";
 import { SteadyPlace } from "./steady-place.ts";
 
 type Undo = () => void;

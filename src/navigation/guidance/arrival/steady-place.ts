@@ -1,5 +1,5 @@
 import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
-import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 
 /** So far from where they stood, and than positions are exact, somebody has walked, whether or not steps were counted. */
 const elsewhere = 15;

@@ -1,4 +1,4 @@
-import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { Step } from "./step.ts";
 import type { TransitInfo } from "./transit-info.ts";
 

@@ -1,5 +1,5 @@
 import { printedReal } from "../../../core/printed-form.ts";
-import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { Link } from "../way/link.ts";
 
 /** What one does at a step's end. */

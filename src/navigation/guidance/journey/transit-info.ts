@@ -1,4 +1,4 @@
-import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 
 export type TransitType = "bus" | "subway" | "railway" | "brt" | "tram" | "ferry";
 

@@ -1,4 +1,4 @@
-import { formatNumberCompact } from "./spoken-measures.ts";
+import { formatNumberCompact } from "../../../positioning/spoken-measures.ts";
 
 const digits = new Map("零一二三四五六七八九".split("").map((digit, value) => [digit, value]));
 digits.set("两", 2);

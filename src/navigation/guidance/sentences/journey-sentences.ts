@@ -1,6 +1,6 @@
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import { normalizeSpokenNumbers } from "./chinese-numbers.ts";
-import { deviationWords, formatDistance, formatGuidanceDuration } from "./spoken-measures.ts";
+import { deviationWords, formatDistance, formatGuidanceDuration } from "../../../positioning/spoken-measures.ts";
 
 /** The map SDK's own sentence; at the goal with its name. */
 export function appendArrivalDetail({ soundText = "" }: GuidanceCommand, detail: string) {

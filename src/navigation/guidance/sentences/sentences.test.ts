@@ -6,7 +6,7 @@ import { goldenWay, linkOf } from "../way/way-for-tests.ts";
 import { splitLink } from "../way/split-link.ts";
 import { normalizeSpokenNumbers } from "./chinese-numbers.ts";
 import * as journey from "./journey-sentences.ts";
-import * as measures from "./spoken-measures.ts";
+import * as measures from "../../../positioning/spoken-measures.ts";
 import {
   describeCrossingAhead,
   describeCurrentManeuver,
@@ -185,7 +185,7 @@ test("distances, durations and directions, each in its place", () => {
     "1.21千米",
     "0米",
   ]);
-  expect([59, 61, 3541, 3661].map(measures.formatRouteDuration)).toEqual(["1分钟", "2分钟", "1小时", "1小时2分钟"]);
+  expect([59, 61, 3541, 3661].map(measures.formatDurationText)).toEqual(["1分钟", "2分钟", "1小时", "1小时2分钟"]);
   expect([59, 150, 3659, 5430].map(measures.formatGuidanceDuration)).toEqual(["59秒", "2分钟", "1小时", "1小时30分钟"]);
   expect([0, 23, -68, 113, -158].map(measures.directionPhrase)).toEqual([
     "正前方",

@@ -4,7 +4,7 @@ import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import { isNamed, type LinkFacilityAction } from "../way/link.ts";
 import type { SubLink } from "../way/sub-link.ts";
 import { isTurn, sideOf, type LinkTurnDirection } from "../way/turn-direction.ts";
-import { turnWords, whole } from "./spoken-measures.ts";
+import { turnWords, whole } from "../../../positioning/spoken-measures.ts";
 
 const passages: Readonly<Record<LinkFacilityAction, string>> = {
   enterOverpass: "上天桥",

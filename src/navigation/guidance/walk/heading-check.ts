@@ -1,6 +1,6 @@
 import { print } from "../../../core/print.ts";
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
-import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { WayLine } from "../way/way-line.ts";
 

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { printed, printedReal } from "../../../core/printed-form.ts";
-import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { StepFacility } from "../journey/step.ts";
 
 /** What happens at the end of a link, where the ground changes. */

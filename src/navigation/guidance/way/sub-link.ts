@@ -1,5 +1,5 @@
 import { printed } from "../../../core/printed-form.ts";
-import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { StepFacility } from "../journey/step.ts";
 import type { LinkFacilityAction } from "./link.ts";
 import type { LinkTurnDirection } from "./turn-direction.ts";

@@ -1,5 +1,5 @@
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
-import type { LatLng } from "../../../positioning/lat-lng.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import { turnAngle } from "./turn-direction.ts";
 
 /** Metres before and after a place between which a walker notices a turn: corners are drawn in several short pieces. */

@@ -1,5 +1,3 @@
-import type { LinkTurnDirection } from "../way/turn-direction.ts";
-
 /** Whole metres, degrees or seconds for a sentence; what isn't known counts as 0. */
 export const whole = (value: number | undefined) => (Number.isFinite(value) ? Math.trunc(value!) : 0);
 const rounded = (value: number) => whole(Math.round(value));
@@ -16,7 +14,7 @@ export const formatDistance = (metres: number) =>
   metres >= 1000 ? `${formatNumberCompact(metres / 1000)}千米` : `${rounded(metres)}米`;
 
 /** In lists of routes and stretches: begun minutes count. */
-export const formatRouteDuration = (seconds: number) =>
+export const formatDurationText = (seconds: number) =>
   seconds >= 60 ? hoursAndMinutes(Math.floor((seconds + 59) / 60)) : "1分钟";
 
 /** In what the guidance says: only full minutes count. */
@@ -30,7 +28,7 @@ function hoursAndMinutes(minutes: number) {
 }
 
 /** What to do at a turn. */
-export const turnWords: Readonly<Record<LinkTurnDirection, string>> = {
+export const turnWords = {
   straight: "直行",
   slightLeft: "向左前方移动",
   slightRight: "向右前方移动",
@@ -38,7 +36,7 @@ export const turnWords: Readonly<Record<LinkTurnDirection, string>> = {
   turnRight: "向右转弯",
   sharpLeft: "向左转弯",
   sharpRight: "向右转弯",
-};
+} as const;
 
 /** Where to set out, as seen by the user. An angle is positive to the right. */
 export function directionPhrase(angle: number) {
