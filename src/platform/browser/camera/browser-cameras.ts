@@ -49,7 +49,8 @@ export class BrowserCameras implements Cameras {
   }
 
   private async takePicture(options: PhotoArguments) {
-    if (!this.current) throw new PlatformError("CameraClosed", "No camera is open");
+    // One that was pulled away would only be waited for.
+    if (this.current?.track.readyState !== "live") throw new PlatformError("CameraClosed", "No camera is open");
     const photo = await this.compress(await this.current.takePhoto(), options);
     const path = `${this.files.temporaryDirectory}/camera/${Date.now()}_${++this.photos}.jpg`;
     await this.files.write(path, photo);
