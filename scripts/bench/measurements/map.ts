@@ -28,7 +28,7 @@ const map: Measurement = async ({ openApp }) => {
     const place = document.createElement("div");
     place.style.cssText = "position:fixed;inset:0;z-index:9999";
     document.body.append(place);
-    await window.phone!.platform.views.show("amap_native_view", { latitude: 31.1969, longitude: 120.1235 }, place);
+    window.phone!.platform.views.show("amap_native_view", { latitude: 31.1969, longitude: 120.1235 }, place);
   });
   await page.waitForTimeout(1500);
   const worked = await watchThread(page);
