@@ -111,6 +111,6 @@ test("a volume key takes a photo and leaves the screen reader in its place", asy
   await expect(picture(page)).toBeVisible();
   await page.getByRole("button", { name: "帮助" }).focus();
   await page.evaluate(() => window.phone!.pressVolumeKey("up"));
-  await expect.poll(() => spoken(page)).toContain("照片");
+  await expect.poll(() => spoken(page)).toContain("杯子");
   await expect(page.getByRole("button", { name: "帮助" })).toBeFocused();
 });

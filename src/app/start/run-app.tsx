@@ -22,7 +22,12 @@ function announcementVoice(registry: ServiceRegistry) {
   const synthesizer = registry.resolve(DeviceSpeechSynthesizerManager).createSynthesizer();
   return (text: string) =>
     synthesizer.enqueuePlayItem(
-      speechUtterance(text, { priority: "high", channel: "announcement", channelBehavior: "replace" }),
+      speechUtterance(text, {
+        priority: "high",
+        channel: "announcement",
+        channelBehavior: "replace",
+        isFleeting: true,
+      }),
     );
 }
 

@@ -118,7 +118,7 @@ export class SpeechPlayer {
    */
   async stopAll(instanceId?: string) {
     const isOver = ({ isUrgent, item }: QueuedSpeech) =>
-      instanceId === undefined || !isUrgent || item.instanceId === instanceId;
+      instanceId === undefined || !isUrgent || item.utterance.isFleeting || item.instanceId === instanceId;
     const removed = this.queue.remove(isOver);
     const playing = this.current?.speech;
     if (playing && !isOver(playing)) {
@@ -139,7 +139,8 @@ export class SpeechPlayer {
     const playback = this.forgetCurrent();
     if (!playback) return undefined;
     const { speech } = playback;
-    if (!this.queue.putBack(speech)) queueMicrotask(() => tellEnd([speech], "dropped"));
+    const isOver = speech.item.utterance.isFleeting || !this.queue.putBack(speech);
+    if (isOver) queueMicrotask(() => tellEnd([speech], "dropped"));
     return this.whileHeld(() => this.stopEngine(playback));
   }
 

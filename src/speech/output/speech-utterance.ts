@@ -23,6 +23,8 @@ export type SpeechUtterance = {
   readonly priority: TtsPriority;
   readonly channel?: string;
   readonly channelBehavior: ChannelBehavior;
+  /** It belongs to its moment, as the answer to a press does: once cut off, it isn't said again. */
+  readonly isFleeting?: boolean;
 };
 
 export function speechUtterance(text: string, fields: Partial<Omit<SpeechUtterance, "text">> = {}): SpeechUtterance {
