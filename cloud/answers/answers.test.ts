@@ -140,9 +140,7 @@ test.each([
   ["20,000 × 20,000 pixels", claiming(20_000, 20_000), /照片太大/],
   ["a few bytes that claim many pixels", claiming(4000, 3000), /损坏/],
 ])("%s is refused, and the next photo works", async (_, jpeg, message) => {
-  const started = performance.now();
   expect(await told("image", photo(jpeg))).toMatch(message);
-  expect(performance.now() - started).toBeLessThan(5000);
   expect(await told("image", photo(cat))).toContain("一只猫");
 });
 

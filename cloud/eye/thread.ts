@@ -13,7 +13,7 @@ export function openThread(module: URL): Worker {
   thread.on("message", (data: unknown) => worker.onmessage?.({ data } as MessageEvent));
   thread.on("error", (error) => worker.onerror?.({ message: String(error) } as ErrorEvent));
   thread.on("exit", () => worker.onerror?.({ message: "ended" } as ErrorEvent));
-  // Whoever listens keeps the process alive again.
-  thread.unref();
+  // Its modules load only while somebody waits for it; and whoever begins to listen keeps the process alive again.
+  thread.once("message", () => thread.unref());
   return worker;
 }

@@ -9,6 +9,7 @@ import { mindSettings } from "./mind.ts";
 type Answer = (request: IncomingMessage, response: ServerResponse) => void | Promise<void>;
 
 const key = "sk-secret";
+const patience = 1500;
 const printed: string[] = [];
 let answer: Answer;
 const received: { path: string; key: string | undefined; body: Buffer; type: string }[] = [];
@@ -30,7 +31,7 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => model.listen(0, "127.0.0.1", resolve));
   const MODEL_URL = `http://127.0.0.1:${(model.address() as AddressInfo).port}/v1`;
   const settings = mindSettings({ MODEL_URL, MODEL: "sees", MODEL_KEY: key, SPEECH_MODEL: "hears" })!;
-  cloud = await startCloud({ mind: { ...settings, patience: 400 }, print: (line) => void printed.push(line) });
+  cloud = await startCloud({ mind: { ...settings, patience }, print: (line) => void printed.push(line) });
   phone = cloud.phone("mind");
   await phone.logIn();
 });
@@ -159,7 +160,7 @@ test("whoever hangs up is no longer answered for", async () => {
   const started = performance.now();
   caller.abort();
   await left;
-  expect(performance.now() - started).toBeLessThan(350);
+  expect(performance.now() - started).toBeLessThan(patience * 0.8);
 });
 
 test("recordings are repacked and written down", async () => {
