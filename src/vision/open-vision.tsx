@@ -23,9 +23,13 @@ import { ImageWork } from "./images/image-work.ts";
 import { LookoutAgent } from "./lookout/lookout-agent.ts";
 import { PhotoCapture } from "./lookout/photo-capture.ts";
 import { PhotoPreparation } from "./lookout/photo-preparation.ts";
+import { openReaderAgent } from "./reading/open-reader-agent.ts";
+import { ReaderAgent } from "./reading/reader-agent.ts";
 import { lateSubPage } from "./recognition/late-sub-page.tsx";
 import { RecognitionScreen } from "./recognition/recognition-screen.tsx";
 import { subPageList } from "./recognition/sub-page-list.ts";
+import { openTextEngine } from "./text/open-text-engine.ts";
+import { PaddleOcrPlugin } from "./text/paddle-ocr-plugin.ts";
 
 /** The pages of the tab come after it, so that they open without a network. */
 export async function loadAhead() {
@@ -38,6 +42,7 @@ export async function open(surroundings: FeatureSurroundings): Promise<FeaturePa
   const assistant = get(Assistant);
   const lookout = get(LookoutAgent);
   await assistant.registerAgent(lookout);
+  await assistant.registerAgent(get(ReaderAgent));
 
   const camera = get(CameraService);
   const services = {
@@ -67,6 +72,8 @@ function registerServices({ registry, platform }: FeatureSurroundings) {
   one(AndroidDocumentDetector, () => new AndroidDocumentDetector(files, platform.cameras.frames));
   one(documentDetectorKey, (get) => get(AndroidDocumentDetector));
   one(DocumentDetectionService, (get) => new DocumentDetectionService(get(documentDetectorKey), platform.channels));
+  one(PaddleOcrPlugin, () => openTextEngine({ files, frames: platform.cameras.frames }));
+  one(ReaderAgent, (get) => openReaderAgent(get, platform));
   one(LookoutAgent, (get) => {
     return new LookoutAgent({
       assistant: get(Assistant),

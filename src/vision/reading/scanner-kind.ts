@@ -1,0 +1,43 @@
+import type { AndroidDocumentDetector } from "../documents/android-document-detector.ts";
+import type { ScanCommandId } from "./reader-agent.ts";
+
+/** What a scanner has of its own. */
+export type ScannerKind = {
+  readonly name: "TextScaner" | "DocumentScaner";
+  readonly commandId: ScanCommandId;
+  /** By which it locks the tab. */
+  readonly pageName: string;
+  /** Under which names it writes its log. */
+  readonly logNames: { readonly commands: string; readonly visibility: string };
+  /** A recognition is worth waiting for: until it has ended nobody leaves the tab, and taps are left out. */
+  readonly holdsUser: boolean;
+  /** Begins each time the page is shown. Returns the way to end it. */
+  readonly whileShown?: () => () => void;
+  /** Ends when the user has come back. */
+  readonly openReadingPage?: (lines: readonly string[], imagePath: string) => Promise<unknown>;
+};
+
+/** One recognition follows the other: who had to wait for them could hardly ever leave. */
+export const textScanner: ScannerKind = {
+  name: "TextScaner",
+  commandId: "/Txt",
+  pageName: "text_scaner_screen",
+  logNames: { commands: "TextBloc", visibility: "TextScanerBloc" },
+  holdsUser: false,
+};
+
+export const documentScanner = (
+  detector: Pick<AndroidDocumentDetector, "enable" | "disable">,
+  openReadingPage: NonNullable<ScannerKind["openReadingPage"]>,
+): ScannerKind => ({
+  name: "DocumentScaner",
+  commandId: "/Doc",
+  pageName: "document_scaner_screen",
+  logNames: { commands: "DocumentScanerBloc", visibility: "DocumentBloc" },
+  holdsUser: true,
+  whileShown: () => {
+    detector.enable();
+    return () => detector.disable();
+  },
+  openReadingPage,
+});
