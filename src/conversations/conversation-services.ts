@@ -3,13 +3,15 @@ import type { ServiceRegistry } from "../core/service-registry.ts";
 import type { Platform } from "../platform/platform.ts";
 import { ConversationManagerV2 } from "./conversation-manager-v2.ts";
 import { AppFileRepository } from "./photos/app-file-repository.ts";
+import { ImageSaverService } from "./photos/image-saver-service.ts";
 import { SqliteConversationStorage } from "./storage/sqlite-conversation-storage.ts";
 
-export function registerConversationServices(registry: ServiceRegistry, { databases, files }: Platform) {
+export function registerConversationServices(registry: ServiceRegistry, { databases, files, channels }: Platform) {
   const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
   one(ConversationManagerV2, (get) => {
     const storage = new SqliteConversationStorage(databases, files.documentsDirectory);
     return new ConversationManagerV2(storage, files, get(authStatesKey));
   });
   one(AppFileRepository, (get) => new AppFileRepository(files, get(authStatesKey)));
+  one(ImageSaverService, () => new ImageSaverService(files, channels));
 }

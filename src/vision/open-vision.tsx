@@ -2,12 +2,14 @@ import { CommandAnswers } from "../agents/answers/command-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import { AppFileRepository } from "../conversations/photos/app-file-repository.ts";
+import { ImageSaverService } from "../conversations/photos/image-saver-service.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { AppInFront } from "../core/app-in-front.ts";
 import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-service-helper.ts";
 import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
+import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import { PermissionRequestRecord } from "../ui/permissions/permission-request-record.ts";
 import { albumImageRecognitionRoute } from "./album/album-image-recognition-route.ts";
@@ -20,6 +22,9 @@ import { ImageCompressHelper } from "./images/image-compress-helper.ts";
 import { ImageFormatHelper } from "./images/image-format-helper.ts";
 import { ImageResizeHelper } from "./images/image-resize-helper.ts";
 import { ImageWork } from "./images/image-work.ts";
+import { DocumentTextListScreen } from "./lists/document-text-list-screen.tsx";
+import { documentTextListRoute, textListRoute } from "./lists/text-list-route.ts";
+import { TextListScreen } from "./lists/text-list-screen.tsx";
 import { LookoutAgent } from "./lookout/lookout-agent.ts";
 import { PhotoCapture } from "./lookout/photo-capture.ts";
 import { PhotoPreparation } from "./lookout/photo-preparation.ts";
@@ -54,10 +59,15 @@ export async function open(surroundings: FeatureSurroundings): Promise<FeaturePa
     permissionRecord: get(PermissionRequestRecord),
     screenReaders: get(AccessibilityServiceHelper),
   };
+  const textLists = { synthesizers: get(DeviceSpeechSynthesizerManager), album: get(ImageSaverService) };
   const subPages = subPageList.map((page) => ({ type: page.type, Page: lateSubPage(page, surroundings) }));
   return {
     Tab: ({ tab }) => <RecognitionScreen tab={tab} services={services} subPages={subPages} />,
-    pages: [featurePage(albumImageRecognitionRoute, SharedPicturePage)],
+    pages: [
+      featurePage(albumImageRecognitionRoute, SharedPicturePage),
+      featurePage(documentTextListRoute, (props) => <DocumentTextListScreen {...props} services={textLists} />),
+      featurePage(textListRoute, (props) => <TextListScreen {...props} services={textLists} />),
+    ],
   };
 }
 

@@ -1,10 +1,11 @@
 import type { FeatureModule } from "../ui/modules/feature-module.ts";
 import { albumImageRecognitionRoute } from "./album/album-image-recognition-route.ts";
+import { documentTextListRoute, textListRoute } from "./lists/text-list-route.ts";
 
 export const visionModule: FeatureModule = {
   name: "vision",
   tab: "recognition",
-  routes: [albumImageRecognitionRoute],
+  routes: [albumImageRecognitionRoute, documentTextListRoute, textListRoute],
   agents: ["LookoutAgent", "ExploreAgent", "ReaderAgent"],
   destinations: [
     { path: "recognition" },

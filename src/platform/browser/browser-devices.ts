@@ -10,6 +10,7 @@ import { browserCameraMedia } from "./camera/camera-media.ts";
 import { provideMap } from "../map/provide-map.ts";
 import { openTownMap } from "../map/town-map.ts";
 import { provideHaptics } from "./haptics-channel.ts";
+import { provideImageSaver } from "./image-saver-channel.ts";
 import { CapturedSound } from "./microphone/captured-sound.ts";
 import { BrowserMotionSensors } from "./motion/browser-motion-sensors.ts";
 import { browserHeadings, browserPositions } from "./motion/browser-positioning.ts";
@@ -23,6 +24,7 @@ export function browserDevices(ground: PlatformGround): Devices {
   const { channels, assets } = ground;
   if ("speechSynthesis" in globalThis) provideSpeechEngine(channels, new BrowserSpeech(), browserSpeechEngines);
   provideHaptics(channels);
+  provideImageSaver(channels);
   provideMap(ground, openTownMap(assets), browserPositions, browserHeadings);
   return {
     system: new BrowserSystem(),

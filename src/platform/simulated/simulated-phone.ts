@@ -20,6 +20,7 @@ import { SimulatedMicrophone, type MicrophoneSound } from "./sound/simulated-mic
 import { SimulatedMotionSensors, type Vector } from "./simulated-motion-sensors.ts";
 import { SimulatedNetwork } from "./simulated-network.ts";
 import { SimulatedPermissions } from "./simulated-permissions.ts";
+import { SimulatedPhotoLibrary } from "./simulated-photo-library.ts";
 import { SimulatedShares } from "./simulated-shares.ts";
 import { SimulatedSounds } from "./sound/simulated-sounds.ts";
 import { SimulatedSpeechEngine } from "./sound/simulated-speech-engine.ts";
@@ -45,6 +46,9 @@ export class SimulatedPhone {
   readonly mapFaults: MapFaults;
   /** What the maps on the pages hold, by their ids. */
   readonly maps: MapViews;
+
+  /** What the app has saved among the phone's own photos. */
+  readonly photoLibrary: SimulatedPhotoLibrary;
 
   /** What the app adds to the controls on the desk. */
   tools?: DeskTools;
@@ -89,6 +93,7 @@ export class SimulatedPhone {
     this.network = new SimulatedNetwork(options.isOnline, id);
     this.system = new SimulatedSystem();
     this.shares = new SimulatedShares(ground.files);
+    this.photoLibrary = new SimulatedPhotoLibrary(channels);
     this.microphone = new SimulatedMicrophone(browser.sound, this.permissions);
     this.recordVibrations(channels);
     const town = openTownMap(ground.assets);

@@ -6,6 +6,7 @@ import { CameraControls } from "./camera-controls.tsx";
 import { LinkControls } from "./link-controls.tsx";
 import { LoginControls } from "./login-controls.tsx";
 import { MicrophoneControls } from "./microphone-controls.tsx";
+import { PhotoLibraryControls } from "./photo-library-controls.tsx";
 import { SpeechToolControls } from "./speech-tool-controls.tsx";
 import { WalkControls } from "./walk-controls.tsx";
 import { useWatched } from "./use-watched.ts";
@@ -27,6 +28,7 @@ export const controlGroups: readonly ControlGroup[] = [
   { title: "手机状态", Controls: Conditions },
   { title: "链接和分享", Controls: LinkControls },
   { title: "相机", Controls: CameraControls },
+  { title: "相册", Controls: PhotoLibraryControls },
   { title: "麦克风", Controls: MicrophoneControls },
   { title: "权限", Controls: PermissionControls, isFolded: true },
   { title: "语音引擎和登录", Controls: Behaviours, isFolded: true },

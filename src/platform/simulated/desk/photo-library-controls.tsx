@@ -1,0 +1,23 @@
+import { useEffect, useRef } from "react";
+import type { SimulatedPhone } from "../simulated-phone.ts";
+import { useWatched } from "./use-watched.ts";
+
+/** The newest picture among the phone's photos, and whether there is room for more. */
+export function PhotoLibraryControls({ phone: { photoLibrary } }: { phone: SimulatedPhone }) {
+  const count = useWatched(() => photoLibrary.photos.length);
+  const picture = useRef<HTMLImageElement>(null);
+  useEffect(() => {
+    const newest = photoLibrary.photos[count - 1];
+    if (!newest) return undefined;
+    const address = (picture.current!.src = URL.createObjectURL(newest.image));
+    return () => URL.revokeObjectURL(address);
+  }, [photoLibrary, count]);
+  return (
+    <div>
+      <label>
+        <input type="checkbox" onChange={(event) => (photoLibrary.isFull = event.target.checked)} /> 相册已满
+      </label>
+      {count > 0 ? <img ref={picture} alt="最新的照片" width="200" /> : "还没有照片"}
+    </div>
+  );
+}
