@@ -12,7 +12,8 @@ import { unauthenticatedState, type AuthState, type AuthStatus } from "../login/
 export type AuthWrapperState =
   | { readonly page: "loading" }
   | { readonly page: "initialisationFailed"; readonly error: string }
-  | { readonly page: "login" }
+  /** With a notice no login starts by itself: the user reads it and chooses one. */
+  | { readonly page: "login"; readonly notice?: string }
   | { readonly page: "agreements"; readonly agreements: readonly PendingAgreement[]; readonly userId: string }
   | { readonly page: "app" };
 
@@ -31,6 +32,7 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
   /** The last status that was not on the way to another one. */
   private lastStatus?: Exclude<AuthStatus, "loading">;
   private agreementsDone = false;
+  private hasRefused = false;
   private pendingAgreements?: readonly PendingAgreement[] | undefined;
   private agreementsLoadError?: string | undefined;
   /** Whose agreements are being fetched. */
@@ -108,13 +110,20 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
     else if (this.state.page !== "login") this.emit({ page: "loading" });
   }
 
+  /** Whoever has just refused an agreement must not be led back to it. */
+  private takeNotice() {
+    const notice = this.hasRefused ? { notice: "您没有同意协议，已退出登录" } : {};
+    this.hasRefused = false;
+    return notice;
+  }
+
   private showLogin({ uiType, errorMessage }: AuthState) {
     print(`🔐 AuthWrapperV2: 用户未认证，UI类型: ${uiType}`);
     if (this.state.page === "login") {
       print(() => `🔄 AuthWrapperV2: 保持现有验证UI，错误信息: ${printed(errorMessage)}`);
     } else {
       print("🆕 AuthWrapperV2: 创建新的登录界面");
-      this.emit({ page: "login" });
+      this.emit({ page: "login", ...this.takeNotice() });
     }
   }
 
@@ -168,6 +177,7 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
 
   private async performLogout() {
     print("🔄 AuthWrapperV2: 开始执行退出登录操作");
+    this.hasRefused = true;
     try {
       await this.services.authService.logout();
       print("✅ AuthWrapperV2: 退出登录操作完成");

@@ -21,7 +21,7 @@ export type AgreementSigning = {
 
 type AuthWrapperProps = {
   services: AuthWrapperServices;
-  login: ReactNode;
+  login: (notice: string | undefined) => ReactNode;
   sign: (signing: AgreementSigning) => ReactNode;
   /** The app, for those who are logged in. */
   children: ReactNode;
@@ -43,7 +43,7 @@ export function AuthWrapperV2({ services, login, sign, children }: AuthWrapperPr
         />
       );
     case "login":
-      return login;
+      return login(state.notice);
     case "agreements":
       return sign({
         agreements: state.agreements,
