@@ -13,6 +13,13 @@ export function PageStackView({ table }: { table: PageTable }) {
   const { pages, platform } = useUi();
   const entries = useSyncExternalStore(pages.subscribe, () => pages.entries);
   useEffect(() => platform.system.onBack(pages.back), [pages, platform]);
+  useEffect(() => {
+    const follow = () =>
+      platform.system.setWayBack(pages.entries.filter(({ phase }) => phase !== "leaving").length - 1);
+    follow();
+    // Heard within the press that opens a page, not only when it is drawn.
+    return pages.subscribe(follow);
+  }, [pages, platform]);
 
   const { topPage } = pages;
   const hidesOthers = topPage.phase === "standing" && !entries.some(({ phase }) => phase === "leaving");
