@@ -6,6 +6,7 @@ import { useIsShown } from "../behaviours/use-shown.ts";
 import { useUi } from "../pages/page-context.ts";
 import { PermissionPrompt } from "../pieces/permission-prompt.tsx";
 import { ProgressRing } from "../pieces/progress-ring.tsx";
+import styles from "./camera-permission-gate.module.css";
 
 /** Stands in a camera screen while its camera is not running: it is about to start, or it may not. */
 export function CameraPermissionGate({ action }: { /** What the camera is needed for. */ action: string }) {
@@ -26,5 +27,11 @@ export function CameraPermissionGate({ action }: { /** What the camera is needed
   const isRefused = status !== undefined && status !== "granted";
   const missing = { permission: "相关权限", action };
   useArrivalAnnouncement(isRefused ? translateKey("A00211", missing) : undefined);
-  return isRefused ? <PermissionPrompt {...missing} /> : <ProgressRing label="相机正在启动" />;
+  return isRefused ? (
+    <PermissionPrompt {...missing} />
+  ) : (
+    <div className={styles["starting"]}>
+      <ProgressRing label="相机正在启动" />
+    </div>
+  );
 }
