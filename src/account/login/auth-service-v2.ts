@@ -14,6 +14,9 @@ import type { SmsAuthProvider } from "./sms/sms-auth-provider.ts";
 import type { TokenStorageService } from "./token-storage-service.ts";
 import { userProfileFromJson, userProfileToJson, type UserProfile } from "./user-profile.ts";
 
+/** The user did nothing to end this login, and is told. */
+export const loginExpired = "登录已过期，请重新登录";
+
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Knows whether a user is logged in, and tells everybody who wants to know. */
@@ -181,10 +184,10 @@ export class AuthServiceV2 implements AuthStates {
     }
   }
 
-  private async endSession() {
+  private async endSession(message?: string) {
     await this.storage.clearStoredSession();
     await this.storage.resetErrorScreenFlag();
-    this.updateState(unauthenticatedState());
+    this.updateState(unauthenticatedState(message));
   }
 
   private async callLogoutApi() {
@@ -235,7 +238,7 @@ export class AuthServiceV2 implements AuthStates {
   async handleTokenExpired(token: string) {
     try {
       if ((await this.storage.getAccessToken()) !== token) return;
-      await this.endSession();
+      await this.endSession(loginExpired);
       print("📝 AuthServiceV2: Token过期处理完成");
     } catch (error) {
       print(() => `⚠️ AuthServiceV2: Token过期处理失败: ${printed(error)}`);

@@ -161,6 +161,7 @@ test("a new login clears the pages that were open; a failed deletion leaves them
   expect(pages.entries).toHaveLength(2);
 
   await auth.handleTokenExpired((await storage.getAccessToken())!);
+  await expect.element(page.getByRole("log")).toHaveTextContent("登录已过期，请重新登录");
   await expect.poll(() => phone.log.at(-1)).toContain("等待用户关闭");
   await auth.loginWithProvider("atauth");
   await expect.element(title("用户服务协议")).toHaveFocus();
