@@ -44,7 +44,7 @@ const forcedSwitchWait = 3000;
 
 /** Switches the tabs: by a tap, unless a page must not be left, and by force when a route leads elsewhere. */
 export class MainBloc extends Bloc<MainEvent, MainState> {
-  private lastTap = 0;
+  private lastTap = -Infinity;
   private onSwitchDone: (() => void) | undefined;
   private pendingSwitch: ForcedSwitch | undefined;
   private waitTimer: ReturnType<typeof setTimeout> | undefined;
@@ -90,7 +90,7 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
 
   private tapped(tab: TabId) {
     const { state } = this;
-    const now = Date.now();
+    const now = performance.now();
     if (tab === state.tab) {
       print(() => `MainBloc: 点击了当前 Tab(${printTabId(tab)})，忽略`);
     } else if (now - this.lastTap < tapDebounce) {

@@ -113,11 +113,13 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
 
   /** Counts by the clock: whoever looks for the code in another app comes back to the right number. */
   private startCooldown(seconds: number) {
-    const end = Date.now() + seconds * 1000;
+    const [start, steadyStart] = [Date.now(), performance.now()];
+    // The steady clock stands still while the phone sleeps, and the other one may be set back.
+    const elapsed = () => Math.max(Date.now() - start, performance.now() - steadyStart) / 1000;
     this.change({ isBusy: false, otpButtonState: "cooldown", cooldownSeconds: seconds });
     clearInterval(this.cooldown);
     this.cooldown = setInterval(() => {
-      const cooldownSeconds = Math.round((end - Date.now()) / 1000);
+      const cooldownSeconds = Math.round(seconds - elapsed());
       if (cooldownSeconds >= 1) return this.emit({ ...this.state, cooldownSeconds });
       clearInterval(this.cooldown);
       this.emit({ ...this.state, cooldownSeconds: 0, otpButtonState: "resend" });
