@@ -74,7 +74,7 @@ test("texts that can't be had come later, and a link that can not be asked for e
   const { ends } = await start({}, (platform) => {
     const { assets, channels } = platform as Platform;
     const text = (path: string) => (hasTexts ? assets.text(path) : Promise.reject(new Error("offline")));
-    Object.assign(platform, { assets: { url: assets.url, text } });
+    Object.assign(platform, { assets: { url: (key: string) => assets.url(key), text } });
     (channels as MethodChannels).provide("com.kestrova.app/deep_link", {
       getPendingDeepLink: () => Promise.reject(new PlatformError("BUSY", "busy")),
     });

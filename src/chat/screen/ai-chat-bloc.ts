@@ -153,7 +153,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   private async send(question: string) {
     if (question === "") return;
     const { assistant } = this.services;
-    const takesPlace = this.state.isWaiting;
+    const takesPlace = this.state.isWaiting && !this.hasFirstWord;
     const parameters = { question };
     const command = new Command({ agentId: "ChatAgent", commandId: "/Chat", parameters, shown: this.shown });
     this.question = command;
@@ -167,6 +167,12 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
       print(() => `AiChatBloc: 处理用户输入失败: ${printed(error)}`);
       this.fail(toAppException(error));
     }
+  }
+
+  /** The message itself knows before it has been stored and told. */
+  private get hasFirstWord() {
+    const latest = this.state.messages.at(-1)?.message;
+    return latest?.role === "agent" && joinResultTexts(latest).trim() !== "";
   }
 
   private get questionText() {

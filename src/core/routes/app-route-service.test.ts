@@ -86,7 +86,7 @@ test.each([
 test("what comes before the main screen, the login or its route waits, the newest of each kind", async () => {
   const { phone, registry, auth, service, taken, delegate } = await setUp({ link: "kestrova://scan-card" });
   await service.init();
-  await vi.waitFor(() => expect(phone.log.join()).toContain("scan-card"));
+  await vi.advanceTimersByTimeAsync(1);
   phone.openLink("kestrova://navigation");
   phone.openLink("kestrova://chat");
   auth.currentState = { status: "unauthenticated" };

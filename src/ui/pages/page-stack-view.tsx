@@ -115,7 +115,9 @@ function useFocusKept(element: React.RefObject<HTMLElement | null>, isCovered: b
   const wasCovered = useRef(false);
   useEffect(() => {
     if (wasCovered.current && !isCovered) {
-      const next = kept.current?.isConnected ? kept.current : titleOf(element.current);
+      // Meanwhile its tab may have gone behind another.
+      const isInReach = kept.current?.isConnected && !kept.current.closest("[inert]");
+      const next = isInReach ? kept.current : titleOf(element.current);
       next?.focus({ preventScroll: true });
     }
     wasCovered.current = isCovered;
