@@ -12,6 +12,16 @@ const entriesOfFirstPage = 2;
 /** The place of the present entry of the history among those that the app has made. */
 const entryNow = () => (history.state as { entry?: number } | null)?.entry ?? 0;
 
+/** Up to this many pixels the app is as wide as the window. */
+const widestApp = 600;
+
+/** What follows the window's width stays as large as it was when the browser zooms: that much has to be made up for. */
+function lostZoom() {
+  if (window !== parent) return 1;
+  // A zoomed pixel is never finer than the screen's: other differences between the widths are not the zoom.
+  return Math.min(Math.min(outerWidth, widestApp) / Math.min(innerWidth, widestApp), devicePixelRatio);
+}
+
 /** The page as an app: its visibility is the app's life, and its history the back key. */
 export class BrowserSystem implements System {
   lifecycleState: LifecycleState = "resumed";
@@ -120,19 +130,27 @@ export class BrowserSystem implements System {
     return navigator.language;
   }
 
-  /** People set larger texts in the browser; it shows in the size of an unstyled text. */
+  /**
+   * People set larger texts in the browser or in the phone, which shows in the size of an unstyled text (index.html asks for the
+   * phone's), or zoom the page: whatever is largest is what they need.
+   */
   textScale() {
     const probe = document.createElement("span");
     probe.style.cssText = "position: absolute; font-size: medium; visibility: hidden";
     document.body.append(probe);
     const size = parseFloat(getComputedStyle(probe).fontSize);
     probe.remove();
-    return size / 16;
+    return Math.max(size / 16, lostZoom());
   }
 
   onTextScaleChange(listener: () => void) {
     addEventListener("resize", listener);
-    return () => removeEventListener("resize", listener);
+    // The phone's own settings lie in another app.
+    document.addEventListener("visibilitychange", listener);
+    return () => {
+      removeEventListener("resize", listener);
+      document.removeEventListener("visibilitychange", listener);
+    };
   }
 
   async keepScreenOn(on: boolean) {
