@@ -1,5 +1,5 @@
-import { useEffect } from "react";
-import { translateKey } from "../core/language/translations.ts";
+import { useEffect, useSyncExternalStore } from "react";
+import { currentTranslations, onTranslationsChange, translateKey } from "../core/language/translations.ts";
 import type { Platform } from "../platform/platform.ts";
 import { UiServicesProvider, type UiServices } from "../ui/pages/page-context.ts";
 import { PageStackView, type PageTable } from "../ui/pages/page-stack-view.tsx";
@@ -10,17 +10,21 @@ type AppRootProps = { ui: UiServices; table: PageTable; network: NetworkStatus; 
 /** Everything the user sees. */
 export function AppRoot({ ui, table, network, vibrate }: AppRootProps) {
   useTextScale(ui.platform);
+  const texts = useSyncExternalStore(onTranslationsChange, currentTranslations);
   useEffect(() => {
     document.title = translateKey("A00001");
-  }, []);
+  }, [texts]);
   return (
     <UiServicesProvider value={ui}>
       <NetworkOverlay network={network} vibrate={vibrate}>
-        <PageStackView table={table} />
+        {/* Texts that came late change on every page, also in what is drawn only once. */}
+        <PageStackView key={keyOf(texts)} table={table} />
       </NetworkOverlay>
     </UiServicesProvider>
   );
 }
+
+const keyOf = (texts: object) => (Object.keys(texts).length > 0 ? "translated" : "untranslated");
 
 /** Texts follow the person's own size, between one and three times the normal one. */
 function useTextScale({ system }: Platform) {

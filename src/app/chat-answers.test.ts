@@ -17,6 +17,7 @@ async function openChat() {
     assistant: get(Assistant),
     conversations: get(ConversationManagerV2),
     chatAgent: get(ChatAgent),
+    drafts: new Map<string, string>(),
   };
   const bloc = new AiChatBloc(services);
   bloc.open();
@@ -168,8 +169,8 @@ describe("an answer falls silent at once", () => {
     if (conversations.currentConversation !== user) expect(texts()).toEqual([]);
   });
 
-  test("interrupted before its first word, it leaves nothing", async () => {
-    const { ask, addFault, texts, answered, bloc, phone } = await openChat();
+  test("interrupted before its first word, it leaves nothing, and the next question says so", async () => {
+    const { ask, addFault, texts, answered, bloc, phone, spoken } = await openChat();
     await addFault({ stream: { silenceBefore: 5000 } });
     ask("前面是什么？");
     await until(() => phone.log.some((line) => /^Response: 200 .*v1\/chat$/.test(line)));
@@ -178,6 +179,23 @@ describe("an answer falls silent at once", () => {
     await answered();
     await expect.poll(texts).toEqual(["前面是什么？", "还有呢？", expect.stringContaining("还有呢")]);
     expect(bloc.state.error).toBeUndefined();
+    expect(spoken()).toContain("上一个问题不再等回答，先回答新的问题");
+  });
+
+  test("called off before its first word, the question stands in the field again, also on the next page", async () => {
+    const { ask, addFault, bloc, chatAgent, spoken, assistant, conversations, drafts } = await openChat();
+    await addFault({ stream: { silenceBefore: 5000 } });
+    ask("前面是什么？");
+    await until(() => chatAgent.runningCommands.length > 0);
+    bloc.add({ type: "WaitCancelled" });
+    expect(bloc.state).toMatchObject({ isWaiting: false, draft: "前面是什么？" });
+    await until(() => chatAgent.runningCommands.length === 0);
+    await expect.poll(spoken).toEqual(["已取消"]);
+    bloc.close();
+    const next = new AiChatBloc({ assistant, conversations, chatAgent, drafts });
+    next.open();
+    expect(next.state.draft).toBe("前面是什么？");
+    next.close();
   });
 });
 

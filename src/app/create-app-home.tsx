@@ -28,7 +28,7 @@ export function createAppHome(get: GetService) {
       <UpdateCheckWrapper>
         <AuthWrapperV2
           services={{ authService, agreementsService, preferences }}
-          login={<LoginScreenV2 services={{ authService, preferences, serviceProbe }} />}
+          login={(notice) => <LoginScreenV2 notice={notice} services={{ authService, preferences, serviceProbe }} />}
           sign={(signing) => <AgreementSigningScreen {...signing} service={agreementsService} />}
         >
           <MainScreen />

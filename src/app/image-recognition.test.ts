@@ -236,6 +236,27 @@ test.each(waysOut)("$name: silence until the user is back", async ({ begin, leav
   expect(spoken()).toEqual([expect.stringMatching(/^刚才的.*中断了，请/)]);
 });
 
+test("back ends the wait for an answer, and what was told of the last photo stays", async () => {
+  const { bloc, tap, addFault, reached, isOver, locks, announced, phone } = page;
+  tap();
+  await reached("ImageRecognitionDescribing");
+  await isOver();
+  const { answer } = bloc.state;
+  expect(answer).not.toBe("");
+  await addFault({ silenceBefore: 3000 });
+  tap();
+  await reached("ImageRecognitionDescribing");
+  bloc.add({ type: "WaitCancelled" });
+  expect(bloc.state).toMatchObject({ type: "ImageRecognitionIdle", answer });
+  expect(locks.size).toBe(0);
+  expect(announced.splice(0)).toEqual(["已取消"]);
+  phone.setOnline(false);
+  tap();
+  await reached("ImageRecognitionError");
+  await isOver();
+  expect(bloc.state.answer).toBe(answer);
+});
+
 test("whoever takes the next photo hears nothing more of the one before", async () => {
   const { phone, tap, reached, isOver, addFault } = page;
   phone.speechSpeed = 0.1;

@@ -14,6 +14,6 @@ export async function open({ registry, get, platform }: FeatureSurroundings): Pr
   });
   const chatAgent = get(ChatAgent);
   await assistant.registerAgent(chatAgent);
-  const services = { assistant, conversations, chatAgent };
+  const services = { assistant, conversations, chatAgent, drafts: new Map<string, string>() };
   return { Tab: ({ tab }) => <AiChatScreen tab={tab} services={services} /> };
 }

@@ -15,6 +15,8 @@ export interface System {
   setPortraitOrientation(): Promise<void>;
   /** The phone's back button or gesture. The newest listener gets it. */
   onBack(listener: () => void): () => void;
+  /** How many times "back" leads from one page of the app to another before it would leave the app. */
+  setWayBack(pages: number): void;
   exit(): Promise<void>;
   languageCode(): string;
   /** What the person has set for all texts; 1 is normal. */

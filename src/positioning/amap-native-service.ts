@@ -31,6 +31,7 @@ export type WalkingRouteRequest = {
  */
 export class AmapNativeService {
   isInitialized = false;
+  private hasFailed = false;
   private readonly compass: CompassReferences;
 
   constructor(
@@ -52,8 +53,10 @@ export class AmapNativeService {
     try {
       this.isInitialized = (await this.invoke("initialize", { apiKey: this.apiKey }, 60_000)) === true;
       print(() => `AmapNativeService: 初始化${this.isInitialized ? "成功" : "失败"}`);
+      this.hasFailed = !this.isInitialized;
       return this.isInitialized;
     } catch (error) {
+      this.hasFailed = true;
       print(() => `AmapNativeService: 初始化异常: ${printed(error)}`);
       return false;
     }
@@ -247,7 +250,9 @@ export class AmapNativeService {
     );
   }
 
-  private invoke(method: string, args?: unknown, timeLimit?: number) {
+  /** A map that could not start with the app is started by the first call that needs it. */
+  private async invoke(method: string, args?: unknown, timeLimit?: number) {
+    if (this.hasFailed && method !== "initialize") await this.initialise();
     return this.channels.invoke(channel, method, args, timeLimit);
   }
 

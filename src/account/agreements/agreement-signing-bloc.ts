@@ -52,9 +52,10 @@ export class AgreementSigningBloc extends Bloc<AgreementSigningEvent, AgreementS
 
   protected async handle({ type }: AgreementSigningEvent) {
     const { status, content, canRetry, disagreeCount } = this.state;
-    if (status === "loading" || status === "signing") return;
-    if (type === "disagree") this.change({ disagreeCount: disagreeCount + 1 });
-    else if (type === "load") await this.load();
+    if (status === "signing") return;
+    if (type === "disagree") return this.change({ disagreeCount: disagreeCount + 1 });
+    if (status === "loading") return;
+    if (type === "load") await this.load();
     else if (type === "retry") await this.loadList();
     else if (type === "agree" && status === "ready") await this.sign();
     else if (type === "errorPageClosed" && content) this.change({ status: "ready", errorMessage: undefined });

@@ -37,9 +37,17 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
 
   const buttons = (
     <>
-      <PushButton look="primary" isDisabled={isSigning} onPress={() => bloc.add({ type: "agree" })}>
-        {index + 1 < agreements.length ? "同意并继续" : "同意"}
-      </PushButton>
+      {status === "ready" || isSigning ? (
+        <PushButton key="agree" look="primary" isDisabled={isSigning} onPress={() => bloc.add({ type: "agree" })}>
+          {index + 1 < agreements.length ? "同意并继续" : "同意"}
+        </PushButton>
+      ) : (
+        status === "error" && (
+          <PushButton key="retry" look="primary" onPress={() => bloc.add({ type: "retry" })}>
+            重试
+          </PushButton>
+        )
+      )}
       <PushButton isDisabled={isSigning} onPress={() => bloc.add({ type: "disagree" })}>
         不同意
       </PushButton>
@@ -50,7 +58,7 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
       title={content?.title || agreements[index]?.title || "协议内容"}
       titleRef={title}
       onBack="none"
-      footer={(status === "ready" || isSigning) && buttons}
+      footer={buttons}
     >
       {status === "ready" ? (
         <div className={styles["text"]}>
@@ -59,14 +67,7 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
           ))}
         </div>
       ) : status === "error" && !hasErrorPage ? (
-        <div className={styles["failure"]}>
-          <p role="alert">{errorMessage}</p>
-          {failure.canRetry && (
-            <PushButton look="primary" onPress={() => bloc.add({ type: "retry" })}>
-              重试
-            </PushButton>
-          )}
-        </div>
+        <p role="alert">{errorMessage}</p>
       ) : (
         <ProgressRing label={isSigning ? "正在签署" : "正在加载"} />
       )}

@@ -14,6 +14,9 @@ import type { SmsAuthProvider } from "./sms/sms-auth-provider.ts";
 import type { TokenStorageService } from "./token-storage-service.ts";
 import { userProfileFromJson, userProfileToJson, type UserProfile } from "./user-profile.ts";
 
+/** The user did nothing to end this login, and is told. */
+export const loginExpired = "登录已过期，请重新登录";
+
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Knows whether a user is logged in, and tells everybody who wants to know. */
@@ -111,6 +114,8 @@ export class AuthServiceV2 implements AuthStates {
     if (!this.isInitialized) throw new AuthException("认证服务未初始化");
     const provider = this.providers.get(name);
     if (!provider) return failedLogin(`认证方式不存在: ${printed(name)}`, "providerUnavailable");
+    // One that could not start before is tried again.
+    await provider.initialize();
     if (!(await provider.isAvailable())) return failedLogin(`认证方式不可用: ${name}`, "providerUnavailable");
     if (await this.storage.isLoggedIn()) {
       print("🔄 AuthServiceV2: 检测到已登录状态，先执行登出确保状态一致...");
@@ -118,14 +123,16 @@ export class AuthServiceV2 implements AuthStates {
       print("✅ AuthServiceV2: 登出完成，继续新的登录流程");
     }
     this.updateState(loadingState(`正在使用 ${provider.displayName} 登录...`));
-    const attempt = ++this.attempt;
-    // The failure of a login that was given up must not end the next one.
+    let attempt = ++this.attempt;
+    // The failure of a login that was given up must not end the next one, nor that of one whose page a success has cleared away.
     const fail = (message: string) => {
       if (attempt === this.attempt) this.updateState(unauthenticatedState(message));
     };
     try {
       const result = await provider.login();
       if (result.type === "success") {
+        if (attempt !== this.attempt && this.isAuthenticated) return failedLogin("已用其他方式登录", "userCancel");
+        attempt = ++this.attempt;
         await this.saveLoginInfo(result);
         await this.checkLoginState();
       } else fail(result.errorMessage);
@@ -177,10 +184,10 @@ export class AuthServiceV2 implements AuthStates {
     }
   }
 
-  private async endSession() {
+  private async endSession(message?: string) {
     await this.storage.clearStoredSession();
     await this.storage.resetErrorScreenFlag();
-    this.updateState(unauthenticatedState());
+    this.updateState(unauthenticatedState(message));
   }
 
   private async callLogoutApi() {
@@ -231,7 +238,7 @@ export class AuthServiceV2 implements AuthStates {
   async handleTokenExpired(token: string) {
     try {
       if ((await this.storage.getAccessToken()) !== token) return;
-      await this.endSession();
+      await this.endSession(loginExpired);
       print("📝 AuthServiceV2: Token过期处理完成");
     } catch (error) {
       print(() => `⚠️ AuthServiceV2: Token过期处理失败: ${printed(error)}`);

@@ -35,7 +35,8 @@ export async function startLogin(phone: SimulatedPhone) {
     stages: createCloudStages({ baseUrl, preferences, deviceService, login }),
   });
   const sms = new SmsAuthProvider(http, pages);
-  const oneClick = new ATAuthProvider(platform.channels, http, deviceService, preferences, settings.loginSdkSecret);
+  const secret = settings.loginSdkSecret;
+  const oneClick = new ATAuthProvider(platform.channels, http, deviceService, preferences, secret, 2000);
   const auth = new AuthServiceV2(storage, deviceService, http, oneClick, sms);
   await auth.initialize();
   const config = new ConfigManager(preferences, () => auth);

@@ -1,3 +1,4 @@
+import type { Announcer } from "../../core/announcer.ts";
 import { Bloc } from "../../core/bloc.ts";
 import type { PreferenceStore } from "../../core/preference-store.ts";
 import { print } from "../../core/print.ts";
@@ -5,14 +6,15 @@ import { printed } from "../../core/printed-form.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import type { PendingAgreement } from "../agreements/agreement.ts";
 import type { AgreementsService } from "../agreements/agreements-service.ts";
-import type { AuthServiceV2 } from "../login/auth-service-v2.ts";
+import { loginExpired, type AuthServiceV2 } from "../login/auth-service-v2.ts";
 import { unauthenticatedState, type AuthState, type AuthStatus } from "../login/auth-state.ts";
 
 /** Which one page fills the screen. */
 export type AuthWrapperState =
   | { readonly page: "loading" }
   | { readonly page: "initialisationFailed"; readonly error: string }
-  | { readonly page: "login" }
+  /** With a notice no login starts by itself: the user reads it and chooses one. */
+  | { readonly page: "login"; readonly notice?: string }
   | { readonly page: "agreements"; readonly agreements: readonly PendingAgreement[]; readonly userId: string }
   | { readonly page: "app" };
 
@@ -31,6 +33,7 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
   /** The last status that was not on the way to another one. */
   private lastStatus?: Exclude<AuthStatus, "loading">;
   private agreementsDone = false;
+  private hasRefused = false;
   private pendingAgreements?: readonly PendingAgreement[] | undefined;
   private agreementsLoadError?: string | undefined;
   /** Whose agreements are being fetched. */
@@ -40,6 +43,7 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
   constructor(
     private readonly services: AuthWrapperServices,
     private readonly pages: PageStack,
+    private readonly announcer: Announcer,
   ) {
     super({ page: "loading" });
   }
@@ -102,10 +106,18 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
     } else if (status === "unauthenticated") {
       if (this.pendingAgreements || this.agreementsDone) print("🔄 AuthWrapperV2: 检测到退出登录，重置协议状态");
       this.forgetAgreements();
+      if (state.errorMessage === loginExpired) this.announcer.announce(loginExpired);
       this.showLogin(state);
     } else if (this.smsLockAtStart) this.showLogin(state);
     // The login page stays while a login that it started is under way.
     else if (this.state.page !== "login") this.emit({ page: "loading" });
+  }
+
+  /** Whoever has just refused an agreement must not be led back to it. */
+  private takeNotice() {
+    const notice = this.hasRefused ? { notice: "您没有同意协议，已退出登录" } : {};
+    this.hasRefused = false;
+    return notice;
   }
 
   private showLogin({ uiType, errorMessage }: AuthState) {
@@ -114,7 +126,7 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
       print(() => `🔄 AuthWrapperV2: 保持现有验证UI，错误信息: ${printed(errorMessage)}`);
     } else {
       print("🆕 AuthWrapperV2: 创建新的登录界面");
-      this.emit({ page: "login" });
+      this.emit({ page: "login", ...this.takeNotice() });
     }
   }
 
@@ -168,6 +180,7 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
 
   private async performLogout() {
     print("🔄 AuthWrapperV2: 开始执行退出登录操作");
+    this.hasRefused = true;
     try {
       await this.services.authService.logout();
       print("✅ AuthWrapperV2: 退出登录操作完成");

@@ -21,15 +21,15 @@ export type AgreementSigning = {
 
 type AuthWrapperProps = {
   services: AuthWrapperServices;
-  login: ReactNode;
+  login: (notice: string | undefined) => ReactNode;
   sign: (signing: AgreementSigning) => ReactNode;
   /** The app, for those who are logged in. */
   children: ReactNode;
 };
 
 export function AuthWrapperV2({ services, login, sign, children }: AuthWrapperProps) {
-  const { pages } = useUi();
-  const bloc = useBloc(() => new AuthWrapperBloc(services, pages));
+  const { pages, announcer } = useUi();
+  const bloc = useBloc(() => new AuthWrapperBloc(services, pages, announcer));
   const state = useBlocState(bloc);
   switch (state.page) {
     case "loading":
@@ -43,7 +43,7 @@ export function AuthWrapperV2({ services, login, sign, children }: AuthWrapperPr
         />
       );
     case "login":
-      return login;
+      return login(state.notice);
     case "agreements":
       return sign({
         agreements: state.agreements,

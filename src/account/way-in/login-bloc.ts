@@ -51,14 +51,15 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     private readonly services: LoginServices,
     private readonly pages: PageStack,
     private readonly announcer: Announcer,
+    notice?: string,
   ) {
-    super({ isWorking: true });
+    super({ isWorking: notice === undefined, notice });
   }
 
   override open() {
     print("🔧 LoginScreenV2: 开始监听认证状态");
     this.stopListening = this.services.authService.onAuthState(this.authStateChanged);
-    void this.run(this.start);
+    if (this.state.isWorking) void this.run(this.start);
   }
 
   override close() {

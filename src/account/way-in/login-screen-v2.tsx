@@ -11,10 +11,10 @@ import { StartupLoadingView } from "./startup-loading-view.tsx";
 /** Time for a page that lay over this one to go. */
 const settling = 400;
 
-/** Logs the user in, mostly by itself. When no login runs, the user chooses one. */
-export function LoginScreenV2({ services }: { services: LoginServices }) {
+/** Logs the user in, mostly by itself. When no login runs, the user chooses one. With a notice none starts by itself. */
+export function LoginScreenV2({ services, ...why }: { services: LoginServices; notice: string | undefined }) {
   const { announcer, pages } = useUi();
-  const bloc = useBloc(() => new LoginBloc(services, pages, announcer));
+  const bloc = useBloc(() => new LoginBloc(services, pages, announcer, why.notice));
   const { isWorking, notice } = useBlocState(bloc);
   const title = useRef<HTMLHeadingElement>(null);
   useDoubleBackExit();

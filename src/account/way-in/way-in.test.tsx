@@ -37,7 +37,7 @@ async function startApp(options: Partial<PhoneOptions> = {}) {
     "/home": () => (
       <AuthWrapperV2
         services={{ authService, agreementsService, preferences }}
-        login={<LoginScreenV2 services={{ authService, preferences, serviceProbe }} />}
+        login={(notice) => <LoginScreenV2 notice={notice} services={{ authService, preferences, serviceProbe }} />}
         sign={(signing) => <AgreementSigningScreen {...signing} service={agreementsService} />}
       >
         <h1>主页</h1>
@@ -67,6 +67,7 @@ test.each([
   { answer: "otherMethod", ends: "短信验证码登录", press: "使用本机号码一键登录", starts: 1 },
   { answer: "noNetwork", ends: "短信验证码登录", press: "使用本机号码一键登录", starts: 2 },
   { answer: "unavailable", ends: "短信验证码登录", press: "使用本机号码一键登录", starts: 2 },
+  { answer: "silent", ends: "短信验证码登录", press: "使用本机号码一键登录", starts: 2 },
   { answer: "privacyNotChecked", ends: "隐私协议", press: "继续", starts: 1 },
 ] as const)("the login SDK says $answer: the user stands on $ends", async ({ answer, ends, press, starts }) => {
   const { phone, pages } = await startApp({ loginSdk: answer });
@@ -115,6 +116,7 @@ test("agreements are signed one by one, and a failure leads back to where it hap
   const { addFault } = await startApp();
   await addFault({ path: "v1/agreements/content", status: 500, body: { message: "服务繁忙" } });
   await expect.element(page.getByRole("alert")).toHaveTextContent("服务繁忙");
+  await expect.element(button("不同意")).toBeEnabled();
   await button("重试").click();
   await addFault({ path: "v1/agreements/sign", body: { code: 5, message: "签不了" } });
   await button("同意并继续").click();
@@ -130,6 +132,17 @@ test("agreements are signed one by one, and a failure leads back to where it hap
   await expect.element(title("主页")).toBeVisible();
   document.removeEventListener("focusin", listen);
   expect(read).toEqual(["同意并继续", "隐私政策", "同意"]);
+});
+
+test("whoever refuses an agreement is told so, and chooses the next login", async () => {
+  const { phone } = await startApp();
+  await expect.element(title("用户服务协议")).toHaveFocus();
+  await button("不同意").click();
+  await expect.element(title("登录")).toHaveFocus();
+  await expect.element(page.getByRole("log")).toHaveTextContent("您没有同意协议，已退出登录。请选择");
+  expect(phone.log.filter(isLoginStart)).toHaveLength(1);
+  await button("一键登录").click();
+  await expect.element(title("用户服务协议")).toHaveFocus();
 });
 
 test("a list of agreements that can't be had keeps nobody out", async () => {
@@ -148,6 +161,7 @@ test("a new login clears the pages that were open; a failed deletion leaves them
   expect(pages.entries).toHaveLength(2);
 
   await auth.handleTokenExpired((await storage.getAccessToken())!);
+  await expect.element(page.getByRole("log")).toHaveTextContent("登录已过期，请重新登录");
   await expect.poll(() => phone.log.at(-1)).toContain("等待用户关闭");
   await auth.loginWithProvider("atauth");
   await expect.element(title("用户服务协议")).toHaveFocus();

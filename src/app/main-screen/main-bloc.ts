@@ -9,7 +9,7 @@ import type { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-sho
 import type { ShortcutHandle, ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
-import { printTabId, type TabId } from "./tabs/tab-items.ts";
+import { nameOfTab, printTabId, type TabId } from "./tabs/tab-items.ts";
 
 /** `tab` is the one before the user, also while the switch to it or a lock lasts. */
 export type MainState =
@@ -44,7 +44,7 @@ const forcedSwitchWait = 3000;
 
 /** Switches the tabs: by a tap, unless a page must not be left, and by force when a route leads elsewhere. */
 export class MainBloc extends Bloc<MainEvent, MainState> {
-  private lastTap = 0;
+  private lastTap = -Infinity;
   private onSwitchDone: (() => void) | undefined;
   private pendingSwitch: ForcedSwitch | undefined;
   private waitTimer: ReturnType<typeof setTimeout> | undefined;
@@ -90,9 +90,10 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
 
   private tapped(tab: TabId) {
     const { state } = this;
-    const now = Date.now();
+    const now = performance.now();
     if (tab === state.tab) {
       print(() => `MainBloc: 点击了当前 Tab(${printTabId(tab)})，忽略`);
+      this.tellPlace();
     } else if (now - this.lastTap < tapDebounce) {
       print("MainBloc: 防抖中，忽略点击");
     } else if (state.type === "TabSwitchingState") {
@@ -106,6 +107,10 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
       this.onSwitchDone = undefined;
       this.emit({ type: "TabSwitchingState", tab });
     }
+  }
+
+  private tellPlace() {
+    this.announcer.announce(`已打开${nameOfTab(this.state.tab)}`);
   }
 
   private force({ tab, onDone }: ForcedSwitch) {
@@ -141,7 +146,9 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
     if (this.state.type === "TabSwitchingState") {
       print("MainBloc: Tab 切换完成，回到 Idle");
       this.emit({ type: "TabIdleState", tab: this.state.tab });
-      onDone?.();
+      // Whoever came by a route is told by the route.
+      if (onDone) onDone();
+      else this.tellPlace();
       this.runPendingSwitch();
     } else {
       print("MainBloc: 不在切换中状态，忽略完成事件");

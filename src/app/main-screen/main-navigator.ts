@@ -60,7 +60,9 @@ export class MainNavigator implements AppRouteDelegate {
       chat: link("chat"),
       settings: link("settings"),
     };
-    this.sharedImages = new SharedImages(bloc, surroundings.pages, surroundings.app);
+    this.sharedImages = new SharedImages(bloc, surroundings.pages, surroundings.app, () =>
+      bloc.add({ type: "ForceTabSwitch", tab: "chat", onDone: () => this.focusWhenStanding("chat") }),
+    );
   }
 
   /** After the state holder's own `open`: a target that waits arrives at once. */
@@ -105,7 +107,7 @@ export class MainNavigator implements AppRouteDelegate {
     }
     print(() => `MainScreen: navigateTo 切换到 Tab ${printTabId(tab)}`);
     this.sharedImages.routeTaken();
-    const { pages, focusTab } = this.surroundings;
+    const { pages } = this.surroundings;
     // An action on the page where the user is, such as a photo by volume key, leaves the screen reader in its place.
     const keepsFocus = target.actionId !== undefined && tab === this.bloc.state.tab && pages.entries.length === 1;
     pages.popToFirst();
@@ -113,10 +115,14 @@ export class MainNavigator implements AppRouteDelegate {
       type: "ForceTabSwitch",
       tab,
       onDone: () => {
-        if (!keepsFocus) this.tabs[tab].whenStanding(() => this.afterNextFrame(() => focusTab(tab)));
+        if (!keepsFocus) this.focusWhenStanding(tab);
         this.arrived(tab, subRouteOf(target), onArrived);
       },
     });
+  }
+
+  private focusWhenStanding(tab: TabId) {
+    this.tabs[tab].whenStanding(() => this.afterNextFrame(() => this.surroundings.focusTab(tab)));
   }
 
   private arrived(tab: TabId, subRoute: AppRouteTarget, onArrived: (refusal?: string) => void) {

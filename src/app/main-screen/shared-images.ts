@@ -15,6 +15,8 @@ export class SharedImages implements ShareDelegate {
     private readonly bloc: MainBloc,
     private readonly pages: PageStack,
     private readonly app: Shown,
+    /** The conversation goes on about the picture. */
+    private readonly openChat: () => void,
   ) {}
 
   onSharedImage(path: string) {
@@ -57,7 +59,7 @@ export class SharedImages implements ShareDelegate {
     this.isProcessing = false;
     if (this.bloc.isClosed || this.isLeftByRoute) return;
     print("MainScreen: 从图片识别页面返回，切换到对话 tab");
-    this.bloc.add({ type: "TabTapped", tab: "chat" });
+    this.openChat();
   }
 
   private async closeOpenRecognition() {

@@ -2,6 +2,9 @@ import { afterEach, expect, test } from "vitest";
 import type { AppException } from "../../core/app-exception.ts";
 import { setPrintHook } from "../../core/print.ts";
 import { ServiceRegistry } from "../../core/service-registry.ts";
+import { translateKey } from "../../core/language/translations.ts";
+import { PlatformError, type MethodChannels } from "../../platform/channels.ts";
+import type { Platform } from "../../platform/platform.ts";
 import type { PhoneOptions } from "../../platform/simulated/phone-options.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { initStepLabels, runInitStep } from "./init-step.ts";
@@ -64,6 +67,22 @@ test("a map that takes 6 s does not hold the app back", async () => {
   expect(ends).toEqual(["app"]);
   const tail = ["导航服务初始化超时，将在进入导航页时重试", "导航服务初始化完成", "✅ 应用初始化完成"];
   expect(log.filter((line) => tail.includes(line))).toEqual(tail);
+});
+
+test("texts that can't be had come later, and a link that can not be asked for ends nothing", async () => {
+  let hasTexts = false;
+  const { ends } = await start({}, (platform) => {
+    const { assets, channels } = platform as Platform;
+    const text = (path: string) => (hasTexts ? assets.text(path) : Promise.reject(new Error("offline")));
+    Object.assign(platform, { assets: { url: (key: string) => assets.url(key), text } });
+    (channels as MethodChannels).provide("com.kestrova.app/deep_link", {
+      getPendingDeepLink: () => Promise.reject(new PlatformError("BUSY", "busy")),
+    });
+  });
+  expect(ends).toEqual(["app"]);
+  expect(translateKey("A00016")).toBe("A00016");
+  hasTexts = true;
+  await expect.poll(() => translateKey("A00016")).toBe("识别");
 });
 
 test("a failure between the steps is reported as such", async () => {

@@ -113,11 +113,12 @@ function registerAgents(registry: ServiceRegistry) {
   print("Agent注册完成");
 }
 
-/** The app starts without the map, too: the navigation screens try again when they are entered. */
+/** The app starts without the map, too: the first call that needs it tries again. */
 export async function warmUpNavigationServices(registry: ServiceRegistry) {
   try {
-    await withTimeLimit(registry.resolve(AmapNativeService).initialise(), mapStartLimit, "amap_native initialize");
+    // Hears positions whenever the map comes.
     registry.resolve(LocationProvider).subscribeNativeLocation();
+    await withTimeLimit(registry.resolve(AmapNativeService).initialise(), mapStartLimit, "amap_native initialize");
   } catch (error) {
     print(() =>
       error instanceof TimeLimitError

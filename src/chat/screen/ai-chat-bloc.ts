@@ -7,7 +7,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { ChatAgent } from "../chat-agent.ts";
 import type { ConversationEvent, ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
-import type { ChatMessage } from "../../conversations/messages/chat-message.ts";
+import { joinResultTexts, type ChatMessage } from "../../conversations/messages/chat-message.ts";
 
 /** A message stays the same while it grows: `parts` is as much of it as is shown. */
 export type ShownMessage = Pick<MessageEvent, "message" | "parts">;
@@ -21,6 +21,8 @@ export type AiChatState = {
   readonly error?: AppException | undefined;
   /** What stands in the text field. */
   readonly draft: string;
+  /** The first word of the answer has not come. */
+  readonly isWaiting: boolean;
 };
 
 type MessageEvent = Exclude<ConversationEvent, { type: "ConversationSwitched" }>;
@@ -29,12 +31,16 @@ export type AiChatEvent =
   | ConversationEvent
   | { type: "PageVisibilityChanged"; isVisible: boolean }
   | { type: "DraftChanged" | "SendTextMessage"; text: string }
-  | { type: "ChatErrorOccurred"; error: AppException };
+  | { type: "ChatErrorOccurred"; error: AppException }
+  /** Nobody wants to wait any longer. */
+  | { type: "WaitCancelled" };
 
 export type AiChatServices = {
   readonly assistant: Assistant;
   readonly conversations: ConversationManagerV2;
   readonly chatAgent: ChatAgent;
+  /** What was typed and not answered, by its conversation: a login that runs out takes the page away, not the words. */
+  readonly drafts: Map<string, string>;
 };
 
 const shownMessages = 40;
@@ -45,22 +51,29 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   private early: MessageEvent[] | undefined;
   /** A question that is not in the conversation yet. */
   private sentText = "";
+  /** What the user waits for an answer to. */
+  private question: Command | undefined;
 
   constructor(
     private readonly services: AiChatServices,
     private readonly shown: Shown = alwaysShown,
   ) {
-    super({ isPageVisible: false, messages: [], isLoaded: false, draft: "" });
+    super({ isPageVisible: false, messages: [], isLoaded: false, draft: "", isWaiting: false });
   }
 
   override open() {
-    const { conversations, chatAgent } = this.services;
+    const { conversations, chatAgent, drafts } = this.services;
+    this.emit({ ...this.state, draft: drafts.get(conversations.currentConversation) ?? "" });
+    drafts.clear();
     this.keep(conversations.addListener(this.add));
     this.keep(chatAgent.registerDelegate({ onChatError: (error) => this.add({ type: "ChatErrorOccurred", error }) }));
   }
 
   override close() {
-    if (this.state.isPageVisible) void this.services.assistant.userAgent.stopAllSpeech();
+    const { assistant, conversations, drafts } = this.services;
+    if (this.state.isPageVisible) void assistant.userAgent.stopAllSpeech();
+    const text = this.state.draft || this.questionText;
+    if (text) drafts.set(conversations.currentConversation, text);
     super.close();
   }
 
@@ -76,6 +89,8 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
         return this.send(event.text.trim());
       case "ChatErrorOccurred":
         return this.fail(event.error);
+      case "WaitCancelled":
+        return this.cancelWait();
       default:
         if (this.early) this.early.push(event);
         else if (this.state.isLoaded) this.follow(event);
@@ -94,7 +109,8 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     const { isPageVisible } = this.state;
     this.early = undefined;
     this.sentText = "";
-    this.emit({ isPageVisible, messages: [], isLoaded: false, draft: "" });
+    this.question = undefined;
+    this.emit({ isPageVisible, messages: [], isLoaded: false, draft: "", isWaiting: false });
     if (isPageVisible) void this.loadInitialMessages();
   }
 
@@ -125,6 +141,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
 
   private follow({ type, message, parts }: MessageEvent) {
     if (type === "MessageAdded" && message.role === "user") this.sentText = "";
+    if (message.role === "agent" && joinResultTexts({ parts }).trim() !== "") this.endWait();
     const { messages } = this.state;
     const place = messages.findIndex((shown) => shown.message.id === message.id);
     const isRemoved = type === "MessageRemoved";
@@ -135,16 +152,47 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
 
   private async send(question: string) {
     if (question === "") return;
+    const { assistant } = this.services;
+    const takesPlace = this.state.isWaiting && !this.hasFirstWord;
+    const parameters = { question };
+    const command = new Command({ agentId: "ChatAgent", commandId: "/Chat", parameters, shown: this.shown });
+    this.question = command;
     this.sentText = question;
-    this.emit({ ...this.state, error: undefined, draft: "" });
+    this.emit({ ...this.state, error: undefined, draft: "", isWaiting: true });
     try {
-      await this.services.assistant.dispatchToAgent(
-        new Command({ agentId: "ChatAgent", commandId: "/Chat", parameters: { question }, shown: this.shown }),
-      );
+      await assistant.dispatchToAgent(command);
+      if (takesPlace && this.question === command)
+        assistant.userAgent.speakText("上一个问题不再等回答，先回答新的问题");
     } catch (error) {
       print(() => `AiChatBloc: 处理用户输入失败: ${printed(error)}`);
       this.fail(toAppException(error));
     }
+  }
+
+  /** The message itself knows before it has been stored and told. */
+  private get hasFirstWord() {
+    const latest = this.state.messages.at(-1)?.message;
+    return latest?.role === "agent" && joinResultTexts(latest).trim() !== "";
+  }
+
+  private get questionText() {
+    return this.state.isWaiting ? printed(this.question?.parameters["question"]) : "";
+  }
+
+  private endWait() {
+    this.question = undefined;
+    this.emit({ ...this.state, isWaiting: false });
+  }
+
+  /** What was asked stands in the field again, to be changed or sent anew. */
+  private cancelWait() {
+    if (!this.state.isWaiting) return;
+    const draft = this.state.draft || this.questionText;
+    this.question?.interrupt();
+    this.endWait();
+    this.emit({ ...this.state, draft });
+    void this.services.assistant.userAgent.stopAllSpeech();
+    this.services.assistant.userAgent.speakText("已取消");
   }
 
   private fail(error: AppException) {
@@ -155,7 +203,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
       userAgent.speakText(userMessageForException(error));
     }
     // Nobody should have to type a question again that got nowhere.
-    this.emit({ ...this.state, error, draft: this.state.draft || this.sentText });
+    this.emit({ ...this.state, error, draft: this.state.draft || this.sentText, isWaiting: false });
     this.sentText = "";
   }
 }

@@ -2,10 +2,11 @@ import { useState } from "react";
 import { userMessageForException } from "../../core/app-exception.ts";
 import { translateKey } from "../../core/language/translations.ts";
 import { useShownChange } from "../../ui/behaviours/use-shown.ts";
+import { useBack } from "../../ui/behaviours/use-back.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
-import { AiChatBloc, type AiChatServices } from "./ai-chat-bloc.ts";
+import { AiChatBloc, type AiChatServices, type ShownMessage } from "./ai-chat-bloc.ts";
 import styles from "./ai-chat-screen.module.css";
 import { MessageLine } from "./message-line.tsx";
 import { QuestionField } from "./question-field.tsx";
@@ -13,10 +14,15 @@ import { QuestionField } from "./question-field.tsx";
 const photoRoutes = ["recognizeLatestPhoto", "recognizeAlbumPhoto"];
 const noPhotosYet = "从相册识别照片还没有完成，现在只能打字提问";
 
+/** Another question took its place. A photo may stand beside the words that were asked with it. */
+const isUnanswered = (asked: ShownMessage, next: ShownMessage | undefined) =>
+  [asked, next].every((shown) => shown?.message.role === "user" && shown.parts.every(({ kind }) => kind === "text"));
+
 /** The conversation with the assistant. Answers are read aloud as they come, so the screen reader leaves them alone. */
 export function AiChatScreen({ tab, services }: TabPageProps & { services: AiChatServices }) {
   const bloc = useBloc(() => new AiChatBloc(services, tab.shown));
-  const { messages, isLoaded, error, draft } = useBlocState(bloc);
+  const { messages, isLoaded, error, draft, isWaiting, isPageVisible } = useBlocState(bloc);
+  useBack(isWaiting && isPageVisible ? () => bloc.add({ type: "WaitCancelled" }) : undefined);
   const [isAskedForPhoto, setAskedForPhoto] = useState(false);
   useShownChange((isVisible) => {
     bloc.add({ type: "PageVisibilityChanged", isVisible });
@@ -39,8 +45,12 @@ export function AiChatScreen({ tab, services }: TabPageProps & { services: AiCha
           {isAskedForPhoto && <p>{noPhotosYet}。</p>}
           {messages.length > 0 && (
             <ul className={styles["messages"]}>
-              {messages.map(({ message, parts }) => (
-                <MessageLine key={message.id} message={message} parts={parts} />
+              {messages.map((shown, index) => (
+                <MessageLine
+                  key={shown.message.id}
+                  {...shown}
+                  isUnanswered={isUnanswered(shown, messages[index + 1])}
+                />
               ))}
             </ul>
           )}

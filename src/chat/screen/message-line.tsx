@@ -5,7 +5,11 @@ import type { ShownMessage } from "./ai-chat-bloc.ts";
 import styles from "./ai-chat-screen.module.css";
 
 /** Who said what, to be heard as one. */
-export const MessageLine = memo(function MessageLine({ message, parts }: ShownMessage) {
+export const MessageLine = memo(function MessageLine({
+  message,
+  parts,
+  isUnanswered,
+}: ShownMessage & { isUnanswered: boolean }) {
   const isUser = message.role === "user";
   const hasPicture = parts.some(({ kind }) => kind === "image");
   const texts = [joinResultTexts({ parts }).trim(), hasPicture && translateKey(isUser ? "A00063" : "A00064")];
@@ -14,6 +18,7 @@ export const MessageLine = memo(function MessageLine({ message, parts }: ShownMe
     <li className={isUser ? styles["question"] : styles["answer"]} aria-hidden={text === "" || undefined}>
       <span className={styles["speaker"]}>{translateKey(isUser ? "A00061" : "A00062")}</span>
       {text || "…"}
+      {isUnanswered && <small>（没有回答）</small>}
     </li>
   );
 });

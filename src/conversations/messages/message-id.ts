@@ -5,3 +5,8 @@ export function newMessageId() {
   last = Math.max(Date.now(), last + 1);
   return String(last);
 }
+
+/** What is stored came before, also when the phone's clock has been set back since. */
+export function continueAfterMessage(time: number) {
+  last = Math.max(last, time);
+}

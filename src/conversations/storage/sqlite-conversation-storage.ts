@@ -11,6 +11,7 @@ import {
 } from "../../platform/stores/databases.ts";
 import type { Conversation } from "../conversation.ts";
 import type { ChatMessage } from "../messages/chat-message.ts";
+import { continueAfterMessage } from "../messages/message-id.ts";
 import type { MessagePart } from "../messages/message-part.ts";
 import { conversationSchema } from "./conversation-schema.ts";
 import { messageFromRow, messageToRow, partFromRow, partToRow, type MessageRow, type PartRow } from "./message-rows.ts";
@@ -68,6 +69,8 @@ export class SqliteConversationStorage {
       { sql: `SELECT * ${page}`, values },
       { sql: `SELECT * FROM t_message_parts WHERE message_id IN (SELECT id ${page}) ORDER BY part_index`, values },
     ]);
+    const [newest] = messages!.rows as MessageRow[];
+    if (newest) continueAfterMessage(newest.created_at);
     return this.messagesFrom(messages!.rows, parts!.rows).reverse();
   }
 

@@ -11,6 +11,8 @@ export class TranslationService {
   constructor(
     private readonly assets: Assets,
     private readonly readLanguage: () => string,
+    /** Milliseconds until texts that can't be had are asked for again. */
+    private readonly retryDelay = 3000,
   ) {}
 
   async reload() {
@@ -32,7 +34,10 @@ export class TranslationService {
 
   async loadLanguage(code: string) {
     const table = (await this.read(code)) ?? (await this.read("zh"));
-    if (!table) print("警告：无法加载任何语言文件，使用空翻译映射");
+    if (!table) {
+      print("警告：无法加载任何语言文件，使用空翻译映射");
+      setTimeout(() => void this.loadLanguage(code), this.retryDelay);
+    }
     setTranslations(table ?? {});
   }
 

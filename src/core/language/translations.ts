@@ -1,4 +1,5 @@
 import type * as zh from "../../../assets/translations/zh.json";
+import { Listeners } from "../../platform/listeners.ts";
 import { printed } from "../printed-form.ts";
 
 /** The keys whose value is of one kind. A key that the table of texts lacks is an error when the app is built. */
@@ -9,10 +10,16 @@ export type TextListKey = KeyOf<readonly string[]>;
 export type TranslationTable = Readonly<Record<string, unknown>>;
 
 let table: TranslationTable = {};
+const changes = new Listeners<void>();
 
 export function setTranslations(next: TranslationTable) {
   table = next;
+  changes.tell();
 }
+
+/** The texts that hold now, for whoever has to draw others. */
+export const currentTranslations = () => table;
+export const onTranslationsChange = changes.add;
 
 /** The raw value under a dotted key: a text, or a list. A key that leads nowhere gives the key itself. */
 export function lookUpTranslation(

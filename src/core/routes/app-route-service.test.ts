@@ -36,7 +36,7 @@ async function setUp(options: Partial<PhoneOptions> = {}) {
   return { phone, registry, auth, service, spoken, taken, delegate };
 }
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] }));
+beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] }));
 afterEach(() => void vi.useRealTimers());
 
 test("links become targets; what is no link of ours leads nowhere", async () => {
@@ -86,6 +86,7 @@ test.each([
 test("what comes before the main screen, the login or its route waits, the newest of each kind", async () => {
   const { phone, registry, auth, service, taken, delegate } = await setUp({ link: "kestrova://scan-card" });
   await service.init();
+  await vi.advanceTimersByTimeAsync(1);
   phone.openLink("kestrova://navigation");
   phone.openLink("kestrova://chat");
   auth.currentState = { status: "unauthenticated" };

@@ -38,6 +38,7 @@ export class AppRouteService {
     private readonly speech: UserSpeech,
   ) {}
 
+  /** The start goes on meanwhile: a link that started the app leads to its page as soon as it is known. */
   async init() {
     this.channels.handle(channel, (method, args) => {
       if (method === "onDeepLink" && typeof args === "string") this.handleDeepLink(args);
@@ -47,12 +48,10 @@ export class AppRouteService {
       }
     });
     print("AppRouteService: 已初始化 MethodChannel 监听");
-    try {
-      await this.openWhatStartedTheApp();
-    } catch (error) {
-      if (!(error instanceof MissingPluginError)) throw error;
-      print("AppRouteService: MethodChannel 未就绪（Phase 1 预期行为）");
-    }
+    this.openWhatStartedTheApp().catch((error: unknown) => {
+      if (error instanceof MissingPluginError) print("AppRouteService: MethodChannel 未就绪（Phase 1 预期行为）");
+      else print(() => `AppRouteService: 读取冷启动入口失败: ${printed(error)}`);
+    });
   }
 
   private async openWhatStartedTheApp() {
@@ -125,12 +124,12 @@ export class AppRouteService {
     // Only the newest target is told: an earlier one is no longer what the user has before them.
     clearTimeout(this.arrival.timer);
     const arrival: typeof this.arrival = (this.arrival = {});
-    const dispatchedAt = Date.now();
+    const dispatchedAt = performance.now();
     delegate.navigateTo(target, (refusal) => {
       const label = target.actionId === undefined ? this.registry.labelOf(target.segments) : undefined;
       const text = refusal ?? (label && `已打开${label}`);
       if (!text || arrival !== this.arrival) return;
-      const wait = Math.max(0, arrivalDelay - (Date.now() - dispatchedAt));
+      const wait = Math.max(0, arrivalDelay - (performance.now() - dispatchedAt));
       arrival.timer = setTimeout(() => void this.tellArrival(text), wait);
     });
   }

@@ -13,7 +13,7 @@ const requiredCount = 2;
 export class ShakeDetector {
   private magnitudes: number[] = [];
   private count = 0;
-  private lastCounted = Date.now();
+  private lastCounted = performance.now();
   private readonly stopSensor: () => void;
 
   constructor(
@@ -32,7 +32,7 @@ export class ShakeDetector {
     this.magnitudes = [...this.magnitudes, Math.hypot(x, y, z) / gravity].slice(-samplesKept);
     const mean = this.magnitudes.reduce((sum, magnitude) => sum + magnitude, 0) / this.magnitudes.length;
     if (!(mean > threshold)) return;
-    const now = Date.now();
+    const now = performance.now();
     if (now < this.lastCounted + minimumGap) return;
     if (this.lastCounted + countResetTime < now) this.count = 0;
     this.lastCounted = now;

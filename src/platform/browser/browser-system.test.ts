@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
 import { BrowserSystem } from "./browser-system.ts";
 
 test("the app learns how much the keyboard covers", () => {
@@ -12,4 +13,28 @@ test("the app learns how much the keyboard covers", () => {
   }
   stop();
   expect(heard).toEqual([300, 0]);
+});
+
+test("each page has a way back that was made in a press, also after one that stayed", async () => {
+  const system = new BrowserSystem();
+  let presses = 0;
+  system.onBack(() => presses++);
+  const start = history.length;
+  system.setWayBack(1);
+  await userEvent.click(document.body);
+  const made = history.length;
+  expect(made).toBe(start + 3);
+  for (let back = 1; back <= 3; back++) {
+    history.back();
+    await expect.poll(() => presses).toBe(back);
+  }
+  system.setWayBack(0);
+  await userEvent.click(document.body);
+  expect(history.length).toBe(made - 1);
+  // The browser's way forward is no way back.
+  history.back();
+  await expect.poll(() => presses).toBe(4);
+  history.forward();
+  await expect.poll(() => (history.state as { entry: number }).entry).toBe(2);
+  expect(presses).toBe(4);
 });

@@ -6,6 +6,22 @@ type VirtualKeyboard = EventTarget & { readonly boundingRect: DOMRect };
 /** It lies over the page, as index.html asks: the browser moves nothing and tells how much is covered. */
 const keyboard = (navigator as { virtualKeyboard?: VirtualKeyboard }).virtualKeyboard;
 
+/** On the first page, one entry for the question whether to leave, and one for the answer. */
+const entriesOfFirstPage = 2;
+
+/** The place of the present entry of the history among those that the app has made. */
+const entryNow = () => (history.state as { entry?: number } | null)?.entry ?? 0;
+
+/** Up to this many pixels the app is as wide as the window. */
+const widestApp = 600;
+
+/** What follows the window's width stays as large as it was when the browser zooms: that much has to be made up for. */
+function lostZoom() {
+  if (window !== parent) return 1;
+  // A zoomed pixel is never finer than the screen's: other differences between the widths are not the zoom.
+  return Math.min(Math.min(outerWidth, widestApp) / Math.min(innerWidth, widestApp), devicePixelRatio);
+}
+
 /** The page as an app: its visibility is the app's life, and its history the back key. */
 export class BrowserSystem implements System {
   lifecycleState: LifecycleState = "resumed";
@@ -13,6 +29,8 @@ export class BrowserSystem implements System {
   private lifecycle = new Listeners<LifecycleState>();
   private windowChanges = new Listeners<void>();
   private backListeners: (() => void)[] = [];
+  private wantedEntries = entriesOfFirstPage;
+  private entry = entryNow();
   private wakeLock?: WakeLockSentinel | undefined;
   private wantsScreenOn = false;
 
@@ -23,6 +41,7 @@ export class BrowserSystem implements System {
     // A page that the browser keeps may come back as it was.
     addEventListener("pagehide", ({ persisted }) => persisted || this.changeLifecycle("detached"));
     addEventListener("popstate", this.popped);
+    for (const press of ["click", "pointerup", "keydown"]) addEventListener(press, this.makeEntries, true);
     keyboard?.addEventListener("geometrychange", () => {
       this.windowChanges.tell();
       // The page has made room by then.
@@ -73,18 +92,29 @@ export class BrowserSystem implements System {
 
   onBack(listener: () => void) {
     this.backListeners.push(listener);
-    this.guardHistory();
     return () => void this.backListeners.splice(this.backListeners.lastIndexOf(listener), 1);
   }
 
-  /** One entry of the history lies before the app's own, so that "back" comes to the app first. */
-  private guardHistory() {
-    if (history.state !== "app") history.pushState("app", "");
+  setWayBack(pages: number) {
+    this.wantedEntries = pages + entriesOfFirstPage;
+    this.makeEntries();
   }
 
+  /**
+   * Each page has an entry of the history, so that "back" comes to the app. A browser passes over entries that weren't made in
+   * a press: what is missing, also because a page stayed that "back" would have closed, waits for the next one. Entries of
+   * pages that the app has closed by itself are left for the pages to come.
+   */
+  private makeEntries = () => {
+    if (!navigator.userActivation.isActive) return;
+    while (entryNow() < this.wantedEntries) history.pushState({ entry: entryNow() + 1 }, "");
+    this.entry = entryNow();
+  };
+
   private popped = () => {
-    this.guardHistory();
-    this.back();
+    const before = this.entry;
+    this.entry = entryNow();
+    if (this.entry < before) this.back();
   };
 
   protected back() {
@@ -100,19 +130,27 @@ export class BrowserSystem implements System {
     return navigator.language;
   }
 
-  /** People set larger texts in the browser; it shows in the size of an unstyled text. */
+  /**
+   * People set larger texts in the browser or in the phone, which shows in the size of an unstyled text (index.html asks for the
+   * phone's), or zoom the page: whatever is largest is what they need.
+   */
   textScale() {
     const probe = document.createElement("span");
     probe.style.cssText = "position: absolute; font-size: medium; visibility: hidden";
     document.body.append(probe);
     const size = parseFloat(getComputedStyle(probe).fontSize);
     probe.remove();
-    return size / 16;
+    return Math.max(size / 16, lostZoom());
   }
 
   onTextScaleChange(listener: () => void) {
     addEventListener("resize", listener);
-    return () => removeEventListener("resize", listener);
+    // The phone's own settings lie in another app.
+    document.addEventListener("visibilitychange", listener);
+    return () => {
+      removeEventListener("resize", listener);
+      document.removeEventListener("visibilitychange", listener);
+    };
   }
 
   async keepScreenOn(on: boolean) {

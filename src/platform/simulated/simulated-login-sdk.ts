@@ -3,11 +3,11 @@ import { Listeners } from "../listeners.ts";
 
 /** What the person does on the login SDK's page, or what keeps it from coming. */
 export type LoginSdkBehaviour =
-  "success" | "cancel" | "otherMethod" | "noNetwork" | "unavailable" | "privacyNotChecked";
+  "success" | "cancel" | "otherMethod" | "noNetwork" | "unavailable" | "privacyNotChecked" | "silent";
 
 type Answer = { code: string; message: string; token?: string };
 
-const answers: Record<Exclude<LoginSdkBehaviour, "success" | "privacyNotChecked">, Answer> = {
+const answers: Record<Exclude<LoginSdkBehaviour, "success" | "privacyNotChecked" | "silent">, Answer> = {
   cancel: { code: "700000", message: "用户取消登录" },
   otherMethod: { code: "700001", message: "用户切换其他登录方式" },
   noNetwork: { code: "600008", message: "移动数据网络未开启" },
@@ -45,6 +45,7 @@ export class SimulatedLoginSdk {
 
   private act(answer: (answer: Answer) => void) {
     const { behaviour } = this;
+    if (behaviour === "silent") return;
     const operate = (code: string, message: string) =>
       this.events.tell({ event: "pageOperation", data: { code, message } });
     if (behaviour === "noNetwork" || behaviour === "unavailable") return answer(answers[behaviour]);

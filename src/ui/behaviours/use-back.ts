@@ -1,10 +1,11 @@
 import { useEffect, useEffectEvent } from "react";
 import { usePage, useUi } from "../pages/page-context.ts";
 
-/** The page's own way with the phone's back key, instead of closing. */
-export function useBack(handler: () => void) {
+/** The page's own way with the phone's back key, instead of closing. Without a handler all stays as it was. */
+export function useBack(handler: (() => void) | undefined) {
   const { pages } = useUi();
   const { id } = usePage();
-  const pressed = useEffectEvent(handler);
-  useEffect(() => pages.onBack(id, () => pressed()), [pages, id]);
+  const pressed = useEffectEvent(() => handler?.());
+  const isWanted = handler !== undefined;
+  useEffect(() => (isWanted ? pages.onBack(id, () => pressed()) : undefined), [pages, id, isWanted]);
 }

@@ -13,6 +13,13 @@ export function PageStackView({ table }: { table: PageTable }) {
   const { pages, platform } = useUi();
   const entries = useSyncExternalStore(pages.subscribe, () => pages.entries);
   useEffect(() => platform.system.onBack(pages.back), [pages, platform]);
+  useEffect(() => {
+    const follow = () =>
+      platform.system.setWayBack(pages.entries.filter(({ phase }) => phase !== "leaving").length - 1);
+    follow();
+    // Heard within the press that opens a page, not only when it is drawn.
+    return pages.subscribe(follow);
+  }, [pages, platform]);
 
   const { topPage } = pages;
   const hidesOthers = topPage.phase === "standing" && !entries.some(({ phase }) => phase === "leaving");
@@ -108,7 +115,9 @@ function useFocusKept(element: React.RefObject<HTMLElement | null>, isCovered: b
   const wasCovered = useRef(false);
   useEffect(() => {
     if (wasCovered.current && !isCovered) {
-      const next = kept.current?.isConnected ? kept.current : titleOf(element.current);
+      // Meanwhile its tab may have gone behind another.
+      const isInReach = kept.current?.isConnected && !kept.current.closest("[inert]");
+      const next = isInReach ? kept.current : titleOf(element.current);
       next?.focus({ preventScroll: true });
     }
     wasCovered.current = isCovered;

@@ -41,7 +41,7 @@ test("whoever comes back to a camera that is not allowed hears it, and finds the
   const announced = () => [...page.getByRole("log").element().children].map(({ textContent }) => textContent);
   const settings = page.getByRole("button", { name: "去设置" });
   const changeTab = () => page.getByRole("button", { name: "换标签" }).click();
-  const sentence = "需要开启相关权限，才能拍摄";
+  const sentence = "需要开启相机权限，才能拍摄";
 
   phone.setPermission("camera", "denied");
   void pages.open(questionRoute);

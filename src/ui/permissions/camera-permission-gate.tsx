@@ -1,11 +1,13 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { translateKey } from "../../core/language/translations.ts";
 import type { PermissionStatus } from "../../platform/permissions.ts";
 import { useArrivalAnnouncement } from "../behaviours/use-arrival-announcement.ts";
+import { useFocusRescue } from "../behaviours/use-focus-rescue.ts";
 import { useIsShown } from "../behaviours/use-shown.ts";
 import { useUi } from "../pages/page-context.ts";
 import { PermissionPrompt } from "../pieces/permission-prompt.tsx";
 import { ProgressRing } from "../pieces/progress-ring.tsx";
+import styles from "./camera-permission-gate.module.css";
 
 /** Stands in a camera screen while its camera is not running: it is about to start, or it may not. */
 export function CameraPermissionGate({ action }: { /** What the camera is needed for. */ action: string }) {
@@ -24,7 +26,15 @@ export function CameraPermissionGate({ action }: { /** What the camera is needed
     };
   }, [permissions, isShown]);
   const isRefused = status !== undefined && status !== "granted";
-  const missing = { permission: "相关权限", action };
+  const missing = { permission: "相机权限", action };
+  const starting = useRef<HTMLFieldSetElement>(null);
+  useFocusRescue(starting, isRefused || !isShown ? undefined : "starting", 1000);
   useArrivalAnnouncement(isRefused ? translateKey("A00211", missing) : undefined);
-  return isRefused ? <PermissionPrompt {...missing} /> : <ProgressRing label="相机正在启动" />;
+  return isRefused ? (
+    <PermissionPrompt {...missing} />
+  ) : (
+    <fieldset ref={starting} aria-label="相机" className={styles["starting"]}>
+      <ProgressRing label="相机正在启动" />
+    </fieldset>
+  );
 }

@@ -1,11 +1,11 @@
 import { useEffect, useRef } from "react";
-import { useAccessibilityFocus } from "../behaviours/use-accessibility-focus.ts";
+import { requestAccessibilityFocus, useAccessibilityFocus } from "../behaviours/use-accessibility-focus.ts";
 import { useArrivalAnnouncement } from "../behaviours/use-arrival-announcement.ts";
 import { useAppSettings } from "../behaviours/use-app-settings.ts";
 import { useBloc, useBlocState } from "../behaviours/use-bloc.ts";
 import { useShown } from "../behaviours/use-shown.ts";
 import { Icon } from "../icons/icon.tsx";
-import type { PageProps } from "../pages/page-context.ts";
+import { usePage, type PageProps } from "../pages/page-context.ts";
 import { PushButton } from "../pieces/push-button.tsx";
 import type { DevicePermissions } from "./device-permissions.ts";
 import { permissionCatalogue } from "./permission-catalogue.ts";
@@ -15,6 +15,8 @@ import styles from "./permission-request-page.module.css";
 
 type PermissionRequestPageProps = PageProps<PermissionRequest> & { devicePermissions: DevicePermissions };
 
+const titleReading = 700;
+
 /** Says which permissions a feature needs and why, asks for them, and leads to the settings when they were refused. */
 export function PermissionRequestPage({ args, close, devicePermissions }: PermissionRequestPageProps) {
   const shown = useShown();
@@ -22,8 +24,18 @@ export function PermissionRequestPage({ args, close, devicePermissions }: Permis
   const bloc = useBloc(() => new PermissionRequestBloc(args.permissions, devicePermissions, shown));
   const state = useBlocState(bloc);
   const title = useRef<HTMLHeadingElement>(null);
+  const settings = useRef<HTMLButtonElement>(null);
+  const { phase } = usePage();
+  const isRefused = state === "refused";
   useAccessibilityFocus(title);
-  useArrivalAnnouncement(state === "refused" ? "还没有获得权限，请去设置里允许" : undefined);
+  // The title is read first; then there is one thing to do.
+  useEffect(() => {
+    if (!isRefused || phase !== "standing") return;
+    const timer = setTimeout(() => requestAccessibilityFocus(settings.current), titleReading);
+    return () => clearTimeout(timer);
+  }, [isRefused, phase]);
+  const names = args.permissions.map((type) => ({ ...permissionCatalogue[type], ...args.overrides?.[type] }).title);
+  useArrivalAnnouncement(isRefused ? `还没有获得${names.join("、")}，请去设置里允许` : undefined);
   useEffect(() => {
     if (state === "granted") close();
   }, [state]);
@@ -51,12 +63,12 @@ export function PermissionRequestPage({ args, close, devicePermissions }: Permis
         })}
       </ul>
       <div className={styles["buttons"]}>
-        {state === "refused" && (
-          <PushButton look="primary" onPress={openSettings}>
+        {isRefused && (
+          <PushButton ref={settings} look="primary" onPress={openSettings}>
             去设置
           </PushButton>
         )}
-        {(state === "refused" || state === "asking") && <PushButton onPress={() => close()}>返回</PushButton>}
+        {(isRefused || state === "asking") && <PushButton onPress={() => close()}>返回</PushButton>}
       </div>
     </main>
   );

@@ -1,5 +1,8 @@
 import { translateKey } from "../../core/language/translations.ts";
+import { useRef } from "react";
 import { useAppSettings } from "../behaviours/use-app-settings.ts";
+import { useFocusRescue } from "../behaviours/use-focus-rescue.ts";
+import { useIsShown } from "../behaviours/use-shown.ts";
 import styles from "./permission-prompt.module.css";
 import { PushButton } from "./push-button.tsx";
 
@@ -13,10 +16,13 @@ type PermissionPromptProps = {
 /** Stands in the place of a screen that can't run without a permission. */
 export function PermissionPrompt({ permission, action }: PermissionPromptProps) {
   const openSettings = useAppSettings();
+  const isShown = useIsShown();
+  const settings = useRef<HTMLButtonElement>(null);
+  useFocusRescue(settings, isShown ? "refused" : undefined, 1000);
   return (
     <div className={styles["prompt"]}>
       <p>{translateKey("A00211", { permission, action })}</p>
-      <PushButton look="link" onPress={openSettings}>
+      <PushButton ref={settings} look="link" onPress={openSettings}>
         去设置
       </PushButton>
     </div>

@@ -6,6 +6,7 @@ import type { PreferenceStore } from "../../../core/preference-store.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import type { Channels } from "../../../platform/channels.ts";
+import { withTimeLimit } from "../../../platform/time-limit.ts";
 import { AuthException } from "../auth-exception.ts";
 import { failedLogin, type AuthResult } from "../auth-result.ts";
 import type { AuthProviderInfo, BaseAuthProvider } from "../base-auth-provider.ts";
@@ -47,6 +48,7 @@ export class ATAuthProvider implements BaseAuthProvider {
   private loginInProgress = false;
   private attempt = 0;
   private endEvents?: () => void;
+  private pageShown = () => {};
 
   constructor(
     private readonly channels: Channels,
@@ -54,6 +56,8 @@ export class ATAuthProvider implements BaseAuthProvider {
     private readonly deviceService: DeviceService,
     private readonly preferences: PreferenceStore,
     private readonly sdkSecret: string,
+    /** How long the SDK may take until its page stands. */
+    private readonly pageLimit = 8000,
   ) {}
 
   async initialize() {
@@ -135,8 +139,7 @@ export class ATAuthProvider implements BaseAuthProvider {
     this.loginInProgress = true;
     const attempt = ++this.attempt;
     try {
-      // A person reads the SDK's page and decides.
-      const answer = sdkAnswer.parse(await this.channels.invoke(sdkChannel, "login", { timeout: 5 }, null));
+      const answer = sdkAnswer.parse(await this.askSdk());
       return { code: answer.code, message: answer.message ?? "", token: answer.token ?? undefined };
     } catch (error) {
       print(() => `⚠️ ATAuthProvider: 登录异常: ${printed(error)}`);
@@ -148,6 +151,14 @@ export class ATAuthProvider implements BaseAuthProvider {
         await this.quitLoginPage();
       }
     }
+  }
+
+  /** A person reads the SDK's page and decides in their own time. Where no page comes, nobody would ever answer. */
+  private async askSdk() {
+    const answer = this.channels.invoke(sdkChannel, "login", { timeout: 5 }, null);
+    const page = new Promise<void>((resolve) => (this.pageShown = resolve));
+    await withTimeLimit(Promise.race([answer, page]), this.pageLimit, "atauth login page");
+    return answer;
   }
 
   private async quitLoginPage() {
@@ -165,6 +176,7 @@ export class ATAuthProvider implements BaseAuthProvider {
       print("⚠️ ATAuthProvider: 事件格式错误");
       return;
     }
+    if (event.event === "authPageShown" || event.event === "pageOperation") this.pageShown();
     switch (event.event) {
       case "privacyNotChecked":
         this.privacyCallback?.();

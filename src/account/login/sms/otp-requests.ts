@@ -8,8 +8,11 @@ export type OtpRequestResult =
 /** What the send button offers. */
 export type OtpButtonState = "send" | "cooldown" | "resend";
 
+/** The service's word for a code that isn't the one it sent. */
+export const wrongCode = "1009002";
+
 const errorTexts: Readonly<Record<string, () => string>> = {
-  "1009002": () => translateKey("A00141"),
+  [wrongCode]: () => translateKey("A00141"),
   "1009005": () => "请求过于频繁，请稍后再试",
   "1009008": () => "号码失败次数过多，请联系客服",
   "1009009": () => "号码异常，请联系客服",

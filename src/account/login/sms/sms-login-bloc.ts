@@ -4,7 +4,7 @@ import type { PageOpener } from "../../../core/page-route.ts";
 import type { PreferenceStore } from "../../../core/preference-store.ts";
 import type { System } from "../../../platform/system.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
-import { isValidMobile, type OtpButtonState } from "./otp-requests.ts";
+import { isValidMobile, otpVerifyErrorText, wrongCode, type OtpButtonState } from "./otp-requests.ts";
 import type { SmsAuthProvider } from "./sms-auth-provider.ts";
 import type { SmsLoginResult } from "./sms-login-route.ts";
 
@@ -21,6 +21,10 @@ export type SmsLoginState = {
   readonly isBusy: boolean;
   /** Stays on the page until something is changed. */
   readonly inlineError?: string | undefined;
+  /** What has to be typed anew. */
+  readonly wrongField?: "phone" | "code" | undefined;
+  /** How many failures the user has read: each time they go on at the wrong field. */
+  readonly failuresRead: number;
   readonly agreementAccepted: boolean;
   readonly isQuiet: boolean;
   /** What the page closes with. */
@@ -57,6 +61,7 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
       otpButtonState: "send",
       cooldownSeconds: 0,
       isBusy: false,
+      failuresRead: 0,
       agreementAccepted: false,
       isQuiet: false,
     });
@@ -87,7 +92,7 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
   }
 
   private change(change: Partial<SmsLoginState>) {
-    this.emit({ ...this.state, inlineError: undefined, ...change });
+    this.emit({ ...this.state, inlineError: undefined, wrongField: undefined, ...change });
   }
 
   private changeCode(code: string) {
@@ -102,7 +107,7 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
   private async requestCode() {
     const { phone, isBusy, otpButtonState } = this.state;
     if (isBusy || otpButtonState === "cooldown") return;
-    if (!isValidMobile(phone)) return this.fail("手机号码格式错误");
+    if (!isValidMobile(phone)) return this.fail("手机号码格式错误", "phone");
     this.change({ isBusy: true });
     const result = await this.services.provider.requestOtp(phone);
     if (this.closed) return;
@@ -113,11 +118,13 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
 
   /** Counts by the clock: whoever looks for the code in another app comes back to the right number. */
   private startCooldown(seconds: number) {
-    const end = Date.now() + seconds * 1000;
+    const [start, steadyStart] = [Date.now(), performance.now()];
+    // The steady clock stands still while the phone sleeps, and the other one may be set back.
+    const elapsed = () => Math.max(Date.now() - start, performance.now() - steadyStart) / 1000;
     this.change({ isBusy: false, otpButtonState: "cooldown", cooldownSeconds: seconds });
     clearInterval(this.cooldown);
     this.cooldown = setInterval(() => {
-      const cooldownSeconds = Math.round((end - Date.now()) / 1000);
+      const cooldownSeconds = Math.round(seconds - elapsed());
       if (cooldownSeconds >= 1) return this.emit({ ...this.state, cooldownSeconds });
       clearInterval(this.cooldown);
       this.emit({ ...this.state, cooldownSeconds: 0, otpButtonState: "resend" });
@@ -142,7 +149,8 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
     const result = await this.services.provider.verifyOtp(phone, code);
     if (this.closed) return;
     if (result.type === "success") this.emit({ ...this.state, result });
-    else await this.fail(result.errorMessage);
+    else
+      await this.fail(result.errorMessage, result.errorMessage === otpVerifyErrorText(wrongCode) ? "code" : undefined);
   }
 
   private async switchProvider() {
@@ -152,9 +160,10 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
   }
 
   /** A page of its own says what went wrong. Behind it the text stays for reading again. */
-  private async fail(message: string) {
-    this.change({ isBusy: false, inlineError: message });
+  private async fail(message: string, wrongField?: SmsLoginState["wrongField"]) {
+    this.change({ isBusy: false, inlineError: message, wrongField });
     await this.services.pages.open(networkErrorRoute, message);
+    this.emit({ ...this.state, failuresRead: this.state.failuresRead + 1 });
   }
 
   private async unlock(key: string) {

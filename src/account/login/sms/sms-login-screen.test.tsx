@@ -84,6 +84,8 @@ test("each failure says what is wrong, and stays for reading again", async () =>
   await phoneField.fill("12345678901");
   await sendButton.click();
   await fails("手机号码格式错误");
+  await expect.element(phoneField).toHaveFocus();
+  await expect.element(phoneField).toHaveAttribute("aria-invalid", "true");
   await phoneField.fill(newNumber());
   await addFault({ path: "v1/auth/otp/request", status: 400, body: { code: 1009005 } });
   await sendButton.click();

@@ -12,6 +12,7 @@ import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import { agreementPages } from "../../web/agreement-pages.ts";
 import { webPageRoute } from "../../web/web-page-route.ts";
 import { askForAgreement } from "./agreement-dialog.tsx";
+import { isValidMobile } from "./otp-requests.ts";
 import { AgreementLinks } from "./agreement-links.tsx";
 import { SendCodeButton } from "./send-code-button.tsx";
 import type { SmsAuthProvider } from "./sms-auth-provider.ts";
@@ -38,15 +39,20 @@ export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenP
       }),
   );
   const state = useBlocState(bloc);
-  const { phone, code, isBusy, isQuiet, inlineError, agreementAccepted, result } = state;
+  const { phone, code, isBusy, isQuiet, inlineError, wrongField, failuresRead, agreementAccepted, result } = state;
   const phoneField = useRef<HTMLInputElement>(null);
+  const codeField = useRef<HTMLInputElement>(null);
   const loginButton = useRef<HTMLButtonElement>(null);
   useAccessibilityFocus(phoneField);
   useDoubleBackExit();
   useEffect(() => {
     if (result) close(result);
   }, [result]);
-  useFocusAfterQuiet(isQuiet, loginButton);
+  useFocusAfterQuiet(isQuiet, () => (isValidMobile(phone) ? loginButton : phoneField).current?.focus());
+  useEffect(() => {
+    if (failuresRead > 0)
+      (wrongField === "phone" ? phoneField : wrongField === "code" ? codeField : undefined)?.current?.focus();
+  }, [failuresRead]);
 
   return (
     <main className={styles["page"]} aria-hidden={isQuiet || undefined}>
@@ -60,6 +66,7 @@ export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenP
           type="tel"
           autoComplete="tel-national"
           value={phone}
+          isInvalid={wrongField === "phone"}
           onChange={(text) => bloc.add({ type: "phoneChanged", text })}
         >
           <Input ref={phoneField} inputMode="numeric" placeholder={translateKey("A00135")} />
@@ -82,9 +89,10 @@ export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenP
           aria-label={translateKey("A00136")}
           autoComplete="one-time-code"
           value={code}
+          isInvalid={wrongField === "code"}
           onChange={(text) => bloc.add({ type: "codeChanged", text })}
         >
-          <Input inputMode="numeric" placeholder={translateKey("A00136")} />
+          <Input ref={codeField} inputMode="numeric" placeholder={translateKey("A00136")} />
         </TextField>
         <SendCodeButton {...state} onPress={() => bloc.add({ type: "codeRequested" })} />
       </div>
@@ -127,10 +135,10 @@ export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenP
 }
 
 /** The hidden page has lost the screen reader's place: it goes on at what comes after the code. */
-function useFocusAfterQuiet(isQuiet: boolean, next: React.RefObject<HTMLElement | null>) {
+function useFocusAfterQuiet(isQuiet: boolean, goOn: () => void) {
   const wasQuiet = useRef(false);
   useEffect(() => {
-    if (wasQuiet.current && !isQuiet && document.activeElement === document.body) next.current?.focus();
+    if (wasQuiet.current && !isQuiet && document.activeElement === document.body) goOn();
     wasQuiet.current = isQuiet;
-  }, [isQuiet, next]);
+  }, [isQuiet]);
 }

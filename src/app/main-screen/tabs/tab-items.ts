@@ -1,4 +1,4 @@
-import type { TextKey } from "../../../core/language/translations.ts";
+import { translateKey, type TextKey } from "../../../core/language/translations.ts";
 
 export type TabId = "recognition" | "chat" | "navigation" | "settings";
 
@@ -24,5 +24,7 @@ function tabItem(tab: TabId, label: TextKey): TabItem {
 }
 
 export const isTabId = (segment: string): segment is TabId => tabItems.some(({ tab }) => tab === segment);
+
+export const nameOfTab = (tab: TabId) => translateKey(tabItems.find((item) => item.tab === tab)!.label);
 
 export const printTabId = (tab: TabId) => `TabId.${tab}`;

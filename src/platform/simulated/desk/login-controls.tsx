@@ -8,6 +8,7 @@ const behaviours: Record<LoginSdkBehaviour, string> = {
   noNetwork: "没有移动网络",
   unavailable: "运营商不可用",
   privacyNotChecked: "没有勾选协议",
+  silent: "没有反应",
 };
 
 export function LoginControls({ phone }: { phone: SimulatedPhone }) {

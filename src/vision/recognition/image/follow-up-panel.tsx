@@ -22,17 +22,19 @@ export function FollowUpPanel({ bloc, state }: FollowUpPanelProps) {
       <p className={styles["answer"]}>
         <small aria-hidden="true">{translateKey("A00160")}</small>
         {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- a long answer is scrolled by keys, too */}
-        <span tabIndex={0}>{state.description}</span>
+        <span tabIndex={0}>{state.answer}</span>
       </p>
-      <button
-        type="button"
-        className={styles["ask"]}
-        data-state={isCancelling ? "cancelling" : isRecording ? "recording" : undefined}
-        aria-label={isRecording ? recordingText : translateKey("A00033")}
-        {...press}
-      >
-        {isRecording ? recordingText : translateKey("A00209")}
-      </button>
+      {state.canFollowUp && (
+        <button
+          type="button"
+          className={styles["ask"]}
+          data-state={isCancelling ? "cancelling" : isRecording ? "recording" : undefined}
+          aria-label={isRecording ? recordingText : translateKey("A00033")}
+          {...press}
+        >
+          {isRecording ? recordingText : translateKey("A00209")}
+        </button>
+      )}
     </div>
   );
 }

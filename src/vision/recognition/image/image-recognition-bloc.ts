@@ -75,7 +75,7 @@ export class ImageRecognitionBloc
     private readonly services: ImageRecognitionServices,
     private readonly surroundings: Surroundings,
   ) {
-    super({ type: "ImageRecognitionIdle", isPageVisible: false, canFollowUp: false, description: "" });
+    super({ type: "ImageRecognitionIdle", isPageVisible: false, canFollowUp: false, description: "", answer: "" });
     const { camera, sounds, assistant, lookout } = services;
     this.photo = new PhotoConversation(assistant, lookout.id);
     this.wait = new AnswerWait(surroundings.tab);
@@ -116,14 +116,16 @@ export class ImageRecognitionBloc
         return this.endRecording(true);
       case "HoldHintRequested":
         return this.mayBeInterrupted ? this.say(translateKey("A00163")) : this.refuse("点击");
+      case "WaitCancelled":
+        return this.cancelWait();
       case "ImagePageVisibilityChanged":
         return event.isVisible ? this.show() : this.hide();
     }
   }
 
   private change(change: ImageRecognitionChange) {
-    const { isPageVisible, canFollowUp, description } = this.state;
-    this.emit({ isPageVisible, canFollowUp, description, ...change });
+    const { isPageVisible, canFollowUp, description, answer } = this.state;
+    this.emit({ isPageVisible, canFollowUp, description, answer, ...change });
   }
 
   private get mayBeInterrupted() {
@@ -184,6 +186,13 @@ export class ImageRecognitionBloc
     const canFollowUp = this.state.canFollowUp && this.photo.isOpen;
     const description = canFollowUp ? this.state.description : "";
     this.change({ type: "ImageRecognitionIdle", canFollowUp, description, ...change });
+  }
+
+  private cancelWait() {
+    if (!this.wait.isOn) return;
+    log("用户取消等待");
+    this.backToIdle();
+    this.surroundings.announcer.announce("已取消");
   }
 
   private async captureWhenReady(question: string | undefined) {
@@ -357,9 +366,12 @@ export class ImageRecognitionBloc
     if (isWaitingForText(state)) {
       if (text.trim() === "") return;
       log("首次收到流式文本，解锁");
-      this.emit({ ...state, description: text, canFollowUp: this.photo.isOpen });
+      this.emit({ ...state, description: text, answer: text, canFollowUp: this.photo.isOpen });
       this.wait.endWithAnswer();
-    } else if (state.description !== "") this.emit({ ...state, description: state.description + text });
+    } else if (state.description !== "") {
+      const description = state.description + text;
+      this.emit({ ...state, description, answer: description });
+    }
   }
 
   /** Also called when the user has silenced the answer. */

@@ -2,6 +2,7 @@ import { useEffect, useRef, type RefObject } from "react";
 import { CameraPermissionGate } from "../../../ui/permissions/camera-permission-gate.tsx";
 import { translateKey } from "../../../core/language/translations.ts";
 import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
+import { useBack } from "../../../ui/behaviours/use-back.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import type { TabPageProps } from "../../../ui/tabs/tab-page.ts";
@@ -44,9 +45,16 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
   }, [bloc, camera.isCameraReady]);
   useLateCameraNotice(state.isPageVisible && !camera.isCameraReady);
 
+  const isWaiting =
+    state.type === "ImageRecognitionCapturing" ||
+    state.type === "ImageRecognitionRecognizingSpeech" ||
+    isWaitingForText(state);
+  useBack(isWaiting && state.isPageVisible ? () => bloc.add({ type: "WaitCancelled" }) : undefined);
+
   if (!camera.isCameraReady) return <CameraPermissionGate action="拍摄" />;
   const isRecording = state.type === "ImageRecognitionRecording";
   const isBusy = state.type === "ImageRecognitionRecognizingSpeech" || isWaitingForText(state);
+  const hasPanel = canFollowUp || state.answer !== "";
   const hasHint = state.type === "ImageRecognitionIdle" || (canFollowUp && !isRecording && !isBusy);
   return (
     <div className={styles["screen"]}>
@@ -61,7 +69,7 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
         {isRecording && <VolumeBars />}
         <button ref={viewfinder} type="button" aria-label={translateKey("A00027")} {...press} />
       </div>
-      {canFollowUp && <FollowUpPanel bloc={bloc} state={state} />}
+      {hasPanel && <FollowUpPanel bloc={bloc} state={state} />}
       {isBusy && (
         <div className={styles["busy"]} aria-hidden="true">
           <span />

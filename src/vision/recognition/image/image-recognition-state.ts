@@ -7,6 +7,8 @@ export type ImageRecognitionState = {
   readonly canFollowUp: boolean;
   /** The latest answer, as far as it has come. */
   readonly description: string;
+  /** What is shown of it: the one before stays until the next has begun. */
+  readonly answer: string;
 } & (
   | { readonly type: "ImageRecognitionIdle" }
   | { readonly type: "ImageRecognitionCapturing" }
@@ -20,7 +22,7 @@ export type ImageRecognitionState = {
 
 /** The next state; what every state has stays as it was unless it is named. */
 export type ImageRecognitionChange<State = ImageRecognitionState> = State extends unknown
-  ? Omit<State, "isPageVisible" | "canFollowUp" | "description"> &
+  ? Omit<State, "isPageVisible" | "canFollowUp" | "description" | "answer"> &
       Partial<Pick<ImageRecognitionState, "isPageVisible" | "canFollowUp" | "description">>
   : never;
 
@@ -35,6 +37,8 @@ export type ImageRecognitionEvent =
   | { type: "RecordingEnded" | "RecordingCancelled" }
   /** Somebody taps where they have to hold. */
   | { type: "HoldHintRequested" }
+  /** Nobody wants to wait any longer. */
+  | { type: "WaitCancelled" }
   | { type: "ImagePageVisibilityChanged"; isVisible: boolean };
 
 /** Nothing has been heard yet of what was asked for. */
