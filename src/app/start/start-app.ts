@@ -113,11 +113,13 @@ function registerAgents(registry: ServiceRegistry) {
   print("Agent注册完成");
 }
 
-/** The app starts without the map, too: the navigation screens try again when they are entered. */
+/** The app starts without the map, too: positions are heard as soon as it stands, however late. */
 export async function warmUpNavigationServices(registry: ServiceRegistry) {
   try {
-    await withTimeLimit(registry.resolve(AmapNativeService).initialise(), mapStartLimit, "amap_native initialize");
-    registry.resolve(LocationProvider).subscribeNativeLocation();
+    const started = registry.resolve(AmapNativeService).initialise();
+    const provider = registry.resolve(LocationProvider);
+    const subscribed = started.then((isStarted) => isStarted && provider.subscribeNativeLocation());
+    await withTimeLimit(subscribed, mapStartLimit, "amap_native initialize");
   } catch (error) {
     print(() =>
       error instanceof TimeLimitError
