@@ -2,6 +2,9 @@ import { ConfigManager } from "../core/configuration/config-manager.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
 import type { Platform } from "../platform/platform.ts";
 import type { DeskTools, DocumentTools, SpeechTools, VoiceTools } from "../platform/simulated/desk-tools.ts";
+import { directionText } from "../positioning/compass-name.ts";
+import { CompassService } from "../positioning/compass-service.ts";
+import { LocationProvider } from "../positioning/location-provider.ts";
 import type { DeviceSpeechSynthesizer } from "../speech/output/device-speech-synthesizer.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { DeviceSpeechVoiceManager } from "../speech/output/voices/device-speech-voice-manager.ts";
@@ -28,7 +31,26 @@ import { quadOf } from "../vision/documents/document-quad.ts";
 
 /** What the desk's controls can ask of the app. Services are built when they are first used, as for the app itself. */
 export function createDeskTools(registry: ServiceRegistry, platform: Platform): DeskTools {
-  return { speech: speechTools(registry), openDocuments: (isCard) => openDocuments(registry, platform, isCard) };
+  return {
+    speech: speechTools(registry),
+    position: () => describePosition(registry),
+    openDocuments: (isCard) => openDocuments(registry, platform, isCard),
+  };
+}
+
+function describePosition(registry: ServiceRegistry) {
+  const provider = registry.resolve(LocationProvider);
+  const compass = registry.resolve(CompassService);
+  const { lastLocation: last, trouble } = provider;
+  const runs = (isRunning: boolean) => (isRunning ? "开" : "关");
+  const age = last && Math.round((Date.now() - last.timestamp) / 1000);
+  const accuracy = last && `误差${Math.round(last.accuracy)}米，${age}秒前`;
+  return [
+    last ? `${last.lat.toFixed(5)}, ${last.lng.toFixed(5)}，${accuracy}` : "位置未知",
+    last?.address ?? "没有地址",
+    compass.heading === undefined ? "朝向未知" : directionText(compass.heading, true),
+    `定位${runs(provider.isLocating)}${trouble ? `（${trouble.code}）` : ""}，指南针${runs(compass.isRunning)}`,
+  ].join("\n");
 }
 
 /** With a detector of its own: the app's is switched off with its pages. */

@@ -32,6 +32,7 @@ export type WalkingRouteRequest = {
 export class AmapNativeService {
   isInitialized = false;
   private hasFailed = false;
+  private starting: Promise<boolean> | undefined;
   private readonly compass: CompassReferences;
 
   constructor(
@@ -44,12 +45,20 @@ export class AmapNativeService {
     });
   }
 
-  /** The answer may come long after the caller has gone on. After a failure the next call tries again. */
+  /**
+   * One attempt for all who ask meanwhile; the answer may come long after the caller has gone on. After a failure the next
+   * call tries again.
+   */
   async initialise() {
     if (this.isInitialized) {
       print("AmapNativeService: 已初始化，跳过");
       return true;
     }
+    this.starting ??= this.start().finally(() => (this.starting = undefined));
+    return this.starting;
+  }
+
+  private async start() {
     try {
       this.isInitialized = (await this.invoke("initialize", { apiKey: this.apiKey }, 60_000)) === true;
       print(() => `AmapNativeService: 初始化${this.isInitialized ? "成功" : "失败"}`);

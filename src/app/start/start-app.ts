@@ -113,12 +113,13 @@ function registerAgents(registry: ServiceRegistry) {
   print("Agent注册完成");
 }
 
-/** The app starts without the map, too: the first call that needs it tries again. */
+/** The app starts without the map, too: positions are heard as soon as it stands, however late. */
 export async function warmUpNavigationServices(registry: ServiceRegistry) {
   try {
-    // Hears positions whenever the map comes.
-    registry.resolve(LocationProvider).subscribeNativeLocation();
-    await withTimeLimit(registry.resolve(AmapNativeService).initialise(), mapStartLimit, "amap_native initialize");
+    const started = registry.resolve(AmapNativeService).initialise();
+    const provider = registry.resolve(LocationProvider);
+    const subscribed = started.then((isStarted) => isStarted && provider.subscribeNativeLocation());
+    await withTimeLimit(subscribed, mapStartLimit, "amap_native initialize");
   } catch (error) {
     print(() =>
       error instanceof TimeLimitError

@@ -1,5 +1,5 @@
 import { print } from "../../core/print.ts";
-import { compassName } from "../../positioning/compass-name.ts";
+import { directionText } from "../../positioning/compass-name.ts";
 import type { DeviceSpeechSynthesizer, SpeechEndListener } from "../../speech/output/device-speech-synthesizer.ts";
 import { speechUtterance, type ChannelBehavior, type TtsPriority } from "../../speech/output/speech-utterance.ts";
 
@@ -60,8 +60,7 @@ export class NavigationTtsHelper {
 
   /** `withDegrees` is the user's setting. */
   async announceCompassHeading(magneticHeading: number, withDegrees: boolean, onEnded?: SpeechEndListener) {
-    const degrees = withDegrees ? `${Math.round(magneticHeading)}度` : "";
-    await this.speakNavigationText(`${compassName(magneticHeading)}${degrees}`, "nav_compass", "low", onEnded);
+    await this.speakNavigationText(directionText(magneticHeading, withDegrees), "nav_compass", "low", onEnded);
   }
 
   async speakHeadingCorrect(onEnded?: SpeechEndListener) {

@@ -1,6 +1,8 @@
 /** What the app lets the desk do beyond what a phone's own keys and sensors can. The app hands it to the phone. */
 export interface DeskTools {
   readonly speech: SpeechTools;
+  /** Where the app believes the phone to be and to point, line by line. */
+  position(): string;
   /** Follows the sheet or card in the live picture until it is closed. */
   openDocuments(isCard: boolean): DocumentTools;
 }

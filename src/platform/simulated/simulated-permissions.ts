@@ -23,6 +23,10 @@ export class SimulatedPermissions implements Permissions {
   }
 
   async status(type: PermissionType) {
+    return this.answerTo(type);
+  }
+
+  answerTo(type: PermissionType) {
     return this.answers.get(type) ?? "denied";
   }
 

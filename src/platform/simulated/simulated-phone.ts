@@ -15,6 +15,7 @@ import type { TableView } from "./camera/sheet-on-table.ts";
 import { SimulatedCamera } from "./simulated-camera.ts";
 import { SimulatedAudioSession } from "./sound/simulated-audio-session.ts";
 import { SimulatedHost } from "./simulated-host.ts";
+import { SimulatedLocation } from "./simulated-location.ts";
 import { SimulatedLoginSdk, type LoginSdkBehaviour } from "./simulated-login-sdk.ts";
 import { SimulatedMicrophone, type MicrophoneSound } from "./sound/simulated-microphone.ts";
 import { SimulatedMotionSensors, type Vector } from "./simulated-motion-sensors.ts";
@@ -61,6 +62,7 @@ export class SimulatedPhone {
   private readonly audioSession = new SimulatedAudioSession();
   private readonly motion: SimulatedMotionSensors;
   private readonly permissions = new SimulatedPermissions();
+  private readonly location: SimulatedLocation;
   private readonly microphone: SimulatedMicrophone;
   private readonly camera = new SimulatedCamera(this.permissions);
   private readonly network: SimulatedNetwork;
@@ -101,7 +103,8 @@ export class SimulatedPhone {
     // In somebody's own town it starts in the middle.
     if (!town.isInvented) town.calls.load().then(({ middle }) => walker.moveTo(middle), reportError);
     this.motion = new SimulatedMotionSensors(() => walker.acceleration);
-    const { mapSdk, mapViews } = provideMap(ground, town, walker.positions, walker.headings);
+    this.location = new SimulatedLocation(walker.positions, this.permissions);
+    const { mapSdk, mapViews } = provideMap(ground, town, this.location, walker.headings);
     mapSdk.startDelay = options.mapStart;
     [this.mapFaults, this.maps] = [mapSdk.faults, mapViews];
     this.devices = {
@@ -249,6 +252,8 @@ export class SimulatedPhone {
     this.walker.accuracy = accuracy;
     this.walker.moveTo(at);
   };
+  /** The switch for all apps. */
+  setLocationOn = (isOn: boolean) => void (this.location.isOn = isOn);
   setHeading = (degrees: number) => this.walker.turnTo(degrees);
   setPressure = (hectopascal: number | undefined) => this.motion.setPressure(hectopascal);
   rideElevator = (floors: number) => this.motion.rideElevator(floors);

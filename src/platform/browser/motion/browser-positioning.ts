@@ -1,9 +1,11 @@
 import gcoord from "gcoord";
 import { PlatformError } from "../../channels.ts";
-import type { Fix, HeadingSource, PositionSource } from "../../map/sdk/position-source.ts";
+import type { HeadingSource, PositionSource } from "../../map/sdk/position-source.ts";
+import { fillInMovement, type TimedFix } from "./fill-in-movement.ts";
+import { headingOf } from "./heading-of.ts";
 
 /** The browser's fixes are WGS-84; the app counts in the map SDK's shifted coordinates. */
-function fixOf({ coords, timestamp }: GeolocationPosition): Fix {
+function fixOf({ coords, timestamp }: GeolocationPosition): TimedFix {
   const [longitude, latitude] = gcoord.transform([coords.longitude, coords.latitude], gcoord.WGS84, gcoord.GCJ02);
   return {
     latitude,
@@ -29,8 +31,9 @@ export const browserPositions: PositionSource = {
       ),
     ),
   watch: (hear, fail) => {
+    const withMovement = fillInMovement();
     const watch = navigator.geolocation.watchPosition(
-      (position) => hear(fixOf(position)),
+      (position) => hear(withMovement(fixOf(position))),
       ({ code, message }) => fail?.(new PlatformError(errorCodes[code] ?? "", message)),
       { enableHighAccuracy: true },
     );
@@ -41,9 +44,10 @@ export const browserPositions: PositionSource = {
 export const browserHeadings: HeadingSource = (listener) => {
   let last = 0;
   const hear = (event: DeviceOrientationEvent) => {
-    if (event.alpha === null || event.timeStamp - last < 100) return;
-    last = event.timeStamp;
-    listener((360 - event.alpha) % 360);
+    const { alpha, beta, gamma, timeStamp } = event;
+    if (alpha === null || timeStamp - last < 100) return;
+    last = timeStamp;
+    listener(headingOf(alpha, beta ?? 0, gamma ?? 0));
   };
   addEventListener("deviceorientationabsolute", hear as EventListener);
   return () => removeEventListener("deviceorientationabsolute", hear as EventListener);

@@ -11,10 +11,12 @@ import styles from "./walk-controls.module.css";
 import { useWatched } from "./use-watched.ts";
 
 /** The town with the phone in it: a long press chooses a place, and the phone is put there or walks there. */
-export function WalkControls({ phone: { walker } }: { phone: SimulatedPhone }) {
+export function WalkControls({ phone }: { phone: SimulatedPhone }) {
+  const { walker } = phone;
   const [chosen, setChosen] = useState<LatLng>();
   const [hasNoWay, setHasNoWay] = useState(false);
   const isWalking = useWatched(() => walker.isWalking);
+  const believed = useWatched(() => phone.tools?.position());
   const { place, lookAtPhone } = useTownMap(walker, chosen, setChosen);
   const go = async (goal: LatLng) => {
     setHasNoWay(!(await walker.walkTo(goal)));
@@ -66,6 +68,11 @@ export function WalkControls({ phone: { walker } }: { phone: SimulatedPhone }) {
         />{" "}
         高楼间漂移
       </label>
+      <label>
+        <input type="checkbox" defaultChecked onChange={(event) => phone.setLocationOn(event.target.checked)} />{" "}
+        定位开关
+      </label>
+      <pre aria-label="应用以为的位置">{believed}</pre>
     </div>
   );
 }
