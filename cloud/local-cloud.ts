@@ -21,6 +21,7 @@ import { Eye } from "./eye/eye.ts";
 import { limitBody } from "./limit-body.ts";
 import { makersPages } from "./makers-pages.ts";
 import { Mind, type MindSettings } from "./mind/mind.ts";
+import { placeRoom } from "./places/input-tips.ts";
 import { speechRoom } from "./speech/recognition.ts";
 import { SpeechTexts } from "./speech/speech-texts.ts";
 import { type Updates, updateRoom } from "./updates.ts";
@@ -34,6 +35,7 @@ const needLogin = [
   "/api/v1/asrservice/*",
   "/api/v2/asrservice/*",
   "/api/v1/intent",
+  "/api/v1/navigation/*",
   "/api/v1/chat",
   "/api/v1/image",
   "/api/v1/ocr",
@@ -117,6 +119,7 @@ export function createLocalCloud({
   cloud.route("/api/v1", chatRoom(sight));
   cloud.route("/api/v1", imageRoom(sight));
   cloud.route("/api/v1", ocrRoom(eye));
+  cloud.route("/api/v1", placeRoom());
   cloud.route("/api", speechRoom(texts, mind));
   cloud.route("/kestrova", makersPages());
   cloud.route("/local", deskControls({ accounts, messages, faults, texts, updates, received }));

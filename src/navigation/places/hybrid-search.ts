@@ -1,0 +1,128 @@
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
+import { poiPageSize, type PoiResult } from "../../positioning/map-sdk/poi-result.ts";
+import { isSomewhere } from "./same-place.ts";
+
+export type HybridSearchPage = { readonly results: readonly PoiResult[]; readonly hasMore: boolean };
+export type SearchSurroundings = { readonly city?: string | undefined; readonly near?: LatLng | undefined };
+
+const mostPages = 10;
+
+/** Everything that belongs to one search: the next one begins with its own, and an old page changes only the old one. */
+type Search = SearchSurroundings & { readonly keyword: string; readonly seen: Seen; page: number; hasMore: boolean };
+
+const log = (line: () => string) => print(() => `HybridSearch: ${line()}`);
+
+/** The first places of a search come from the map's input tips, all others from its search by keyword. */
+export class HybridSearch {
+  private current = newSearch("", {});
+
+  constructor(private readonly map: Pick<AmapNativeService, "searchInputTips" | "searchPOI">) {}
+
+  async search(keyword: string, surroundings: SearchSurroundings = {}): Promise<HybridSearchPage> {
+    this.current = newSearch(keyword, surroundings);
+    log(() => `开始搜索 "${keyword}", city: ${surroundings.city || "全国"}`);
+    let tips: readonly PoiResult[] = [];
+    try {
+      tips = await this.map.searchInputTips(keyword, optionsOf(surroundings));
+      log(() => `预搜索返回 ${tips.length} 条`);
+    } catch (error) {
+      log(() => `预搜索失败 - ${printed(error)}`);
+    }
+    const results = new Seen().takeNew(tips, "首页内部去重");
+    const hasMore = results.length > 0;
+    log(() => `第一页总共 ${results.length} 条，hasMore: ${hasMore}`);
+    return { results, hasMore };
+  }
+
+  /** At least so many further places, as long as there are any, and none of those that the user has. */
+  async loadMore(alreadyShown: readonly PoiResult[] = [], minimum = 10): Promise<HybridSearchPage> {
+    const search = this.current;
+    const { keyword, city, seen } = search;
+    if (!search.hasMore) {
+      log(() => "没有更多数据");
+      return { results: [], hasMore: false };
+    }
+    if (search.page === 0 && alreadyShown.length > 0) {
+      for (const place of alreadyShown) seen.add(place);
+      log(() => `loadMore 初始化去重集 - 来自 ${alreadyShown.length} 条已显示，${seen}`);
+    }
+    const progress = () => `nationwidePage: ${search.page}, nationwideHasMore: ${search.hasMore}`;
+    log(() => `加载更多 - keyword: ${keyword}, city: ${printed(city)}, ${progress()}`);
+    const results: PoiResult[] = [];
+    let attempts = 0;
+    while (results.length < minimum && search.hasMore && attempts < mostPages) {
+      attempts++;
+      log(() => `请求全国搜索第 ${search.page + 1} 页... (尝试 ${attempts}/${mostPages})`);
+      results.push(...(await this.nextPage(search)));
+    }
+    if (attempts === mostPages && results.length < minimum) {
+      log(() => `达到最大尝试次数 ${mostPages}，返回已获取的 ${results.length} 条结果`);
+    }
+    log(() => `加载更多完成，本次 ${results.length} 条，${seen}，hasMore: ${search.hasMore}`);
+    return { results, hasMore: search.hasMore };
+  }
+
+  private async nextPage(search: Search) {
+    const page = ++search.page;
+    try {
+      const { pois } = await this.map.searchPOI(search.keyword, { ...optionsOf(search), page });
+      search.hasMore = pois.length >= poiPageSize;
+      log(() => `全国搜索第 ${page} 页返回 ${pois.length} 条，hasMore=${search.hasMore}`);
+      return search.seen.takeNew(pois, "去重详情");
+    } catch (error) {
+      log(() => `全国搜索失败 - ${printed(error)}`);
+      search.hasMore = false;
+      return [];
+    }
+  }
+}
+
+const newSearch = (keyword: string, { city, near }: SearchSurroundings): Search => ({
+  ...{ keyword, city, near, page: 0, hasMore: true },
+  seen: new Seen(),
+});
+
+const optionsOf = ({ city, near }: SearchSurroundings) => ({ city: city || undefined, ...near });
+
+/** The places that the user has been given already. */
+class Seen {
+  private readonly ids = new Set<string>();
+  private readonly points = new Set<string>();
+
+  add({ id, location }: PoiResult) {
+    if (id) this.ids.add(id);
+    this.points.add(pointKey(location));
+  }
+
+  /** Those that are places and new, and remembers them. */
+  takeNew(places: readonly PoiResult[], what: string) {
+    const skipped = { noPoint: 0, id: 0, point: 0 };
+    const fresh = places.filter((place) => {
+      const reason = this.whyNot(place);
+      if (reason) skipped[reason]++;
+      else this.points.add(pointKey(place.location));
+      if (reason !== "noPoint" && place.id) this.ids.add(place.id);
+      return !reason;
+    });
+    if (fresh.length < places.length) {
+      const counts = `无坐标=${skipped.noPoint}, ID重复=${skipped.id}, 坐标重复=${skipped.point}`;
+      log(() => `${what} - 输入 ${places.length} 条，跳过 ${counts}，输出 ${fresh.length} 条`);
+    }
+    return fresh;
+  }
+
+  toString() {
+    return `IDs=${this.ids.size}, Coords=${this.points.size}`;
+  }
+
+  private whyNot({ id, location }: PoiResult) {
+    if (!isSomewhere(location)) return "noPoint";
+    if (id && this.ids.has(id)) return "id";
+    return this.points.has(pointKey(location)) ? "point" : undefined;
+  }
+}
+
+const pointKey = ({ latitude, longitude }: LatLng) => `${latitude.toFixed(8)},${longitude.toFixed(8)}`;

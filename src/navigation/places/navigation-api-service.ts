@@ -1,0 +1,121 @@
+import { makeNetworkException, makeServiceException, type AppException } from "../../core/app-exception.ts";
+import { HttpClientError, type HttpClient } from "../../core/cloud/http-client.ts";
+import {
+  extractResponseCode,
+  isTimeout,
+  mapQuotaErrorCode,
+  readServiceAnswer,
+  type ServiceAnswer,
+} from "../../core/cloud/service-answer.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import { distanceTo } from "../../positioning/distance-and-bearing.ts";
+import { isSdkMap, type SdkMap } from "../../positioning/map-sdk/map-fields.ts";
+import type { PoiResult, SubPoi } from "../../positioning/map-sdk/poi-result.ts";
+import { matchEntranceTips } from "./entrance-tips.ts";
+import { identityOfSubPoi, isSamePlace, isSomewhere, mapIdOf } from "./same-place.ts";
+
+export type PlaceWithParts = {
+  /** The place as the map knows it, if it does. */
+  readonly main?: PoiResult | undefined;
+  /** Its entrances, car parks and buildings. */
+  readonly subPois: readonly SubPoi[];
+};
+
+/** Farther away, a place that only bears the name is another one. */
+const namesakeReach = 200;
+
+/** What navigation asks the cloud service. Its failures are `AppException`s. */
+export class NavigationApiService {
+  constructor(
+    private readonly http: HttpClient,
+    private readonly map: Pick<AmapNativeService, "searchPoiById" | "searchPoiWithSubPois">,
+  ) {}
+
+  /** The place with all ways into it: the map's own, and from the tips those that it lacks. */
+  async loadSubPlaces(place: PoiResult): Promise<PlaceWithParts> {
+    const main = await this.findMain(place);
+    const own = (main?.subPois ?? []).filter(({ lat, lng }) => isSomewhere({ latitude: lat, longitude: lng }));
+    const { name, city, location } = main ?? place;
+    let tipped: readonly SubPoi[] = [];
+    try {
+      tipped = matchEntranceTips(await this.searchEntranceTips(name, { city, ...location }), name);
+    } catch (error) {
+      print(() => `NavigationApiService: 没有出入口提示 - ${printed(error)}`);
+    }
+    const subPois = [...own];
+    for (const part of tipped) {
+      const identity = identityOfSubPoi(part);
+      if (!subPois.some((known) => isSamePlace(identityOfSubPoi(known), identity))) subPois.push(part);
+    }
+    return { main, subPois };
+  }
+
+  async searchEntranceTips(
+    placeName: string,
+    { city, latitude, longitude }: { city?: string | undefined; latitude: number; longitude: number },
+  ): Promise<readonly SdkMap[]> {
+    const query = {
+      keywords: placeName.replace(/[\u00B7\u30FB\u2027\uFF65]/g, ""),
+      datatype: "poi",
+      ...(city && { city }),
+      ...(latitude !== 0 && longitude !== 0 && { location: `${longitude.toFixed(6)},${latitude.toFixed(6)}` }),
+    };
+    const answer = await this.get("/v1/navigation/search/inputtips", query, "出入口搜索失败");
+    const { tips } = answer;
+    return Array.isArray(tips) ? (tips as unknown[]).map(requireMap) : [];
+  }
+
+  private async findMain(place: PoiResult) {
+    const id = mapIdOf(place.id);
+    const known = id && (await this.map.searchPoiById(id));
+    if (known) return known;
+    const { name, city, location } = place;
+    const namesake = await this.map.searchPoiWithSubPois(name, { city, ...location });
+    return namesake?.name === name && distanceTo(namesake.location, location) <= namesakeReach ? namesake : undefined;
+  }
+
+  private async get(path: string, query: Readonly<Record<string, string>>, failure: string): Promise<SdkMap> {
+    let answer: ServiceAnswer<SdkMap>;
+    try {
+      const { data } = await this.http.get(path, { client: "shortTime", query });
+      answer = readServiceAnswer(data, requireMap);
+    } catch (error) {
+      throw mapTransportError(error, failure);
+    }
+    if (answer.code !== 0 || !answer.data) throw mapBackendError(answer);
+    return answer.data;
+  }
+}
+
+function requireMap(value: unknown) {
+  if (!isSdkMap(value)) throw new TypeError("The service's answer holds something else than a map");
+  return value;
+}
+
+/** A failure on the way; any other error stays as it is. */
+export function mapTransportError(error: unknown, context: string): unknown {
+  if (!(error instanceof HttpClientError)) return error;
+  if (isTimeout(error) || error.type === "connectionError") {
+    const detail = `${context} - 网络超时或连接错误`;
+    return makeNetworkException("网络连接异常", "TIMEOUT", { detail, underlying: error });
+  }
+  return (
+    mapQuotaErrorCode(extractResponseCode(error)) ??
+    makeServiceException(context, { detail: `${context} - ${error.message || "未知错误"}`, underlying: error })
+  );
+}
+
+const knownRefusals: Readonly<Record<number, string>> = {
+  1003013: "导航服务超时",
+  1003012: "导航服务错误",
+  1009011: "请求过于频繁，请稍后再试",
+};
+
+/** What the service refused. */
+export function mapBackendError({ code, message }: ServiceAnswer<unknown>): AppException {
+  const known = knownRefusals[code];
+  if (known) return makeServiceException(known, { code: String(code), ...(message && { detail: message }) });
+  return makeServiceException(message || "导航服务异常", { code: String(code), detail: `backendCode=${code}` });
+}
