@@ -212,6 +212,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
       stopFrames();
       leaveResults();
       pipeline.dispose();
+      void services.speech.stopAndClearQueue();
     };
   }
 
