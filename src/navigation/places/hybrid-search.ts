@@ -47,7 +47,7 @@ export class HybridSearch {
     }
     if (search.page === 0 && alreadyShown.length > 0) {
       for (const place of alreadyShown) seen.add(place);
-      log(() => `loadMore 初始化去重集 - 来自 ${alreadyShown.length} 条已显示，${seen}`);
+      log(() => `loadMore 初始化去重集 - 来自 ${alreadyShown.length} 条已显示，${seen.toString()}`);
     }
     const progress = () => `nationwidePage: ${search.page}, nationwideHasMore: ${search.hasMore}`;
     log(() => `加载更多 - keyword: ${keyword}, city: ${printed(city)}, ${progress()}`);
@@ -61,7 +61,7 @@ export class HybridSearch {
     if (attempts === mostPages && results.length < minimum) {
       log(() => `达到最大尝试次数 ${mostPages}，返回已获取的 ${results.length} 条结果`);
     }
-    log(() => `加载更多完成，本次 ${results.length} 条，${seen}，hasMore: ${search.hasMore}`);
+    log(() => `加载更多完成，本次 ${results.length} 条，${seen.toString()}，hasMore: ${search.hasMore}`);
     return { results, hasMore: search.hasMore };
   }
 

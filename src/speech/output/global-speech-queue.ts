@@ -12,6 +12,8 @@ export type GlobalQueueItem = {
   readonly onEnded?: (end: UtteranceEnd, hasBegun: boolean) => void;
 };
 
+const warningRank = priorityRanks.critical + 1;
+
 /** An utterance on its way to the ear. A long one goes to the engine in pieces, and others may come in between. */
 export class QueuedSpeech {
   hasBegun = false;
@@ -24,13 +26,19 @@ export class QueuedSpeech {
     /** Goes up with each arrival. */
     readonly arrival: number,
   ) {
-    this.rank = priorityRanks[item.utterance.priority];
+    const { isWarning, priority } = item.utterance;
+    this.rank = isWarning ? warningRank : priorityRanks[priority];
     this.pieces = speechPieces(item.utterance.text);
   }
 
   /** What a user on a street must hear now: it waits for nothing that isn't urgent itself. */
   get isUrgent() {
     return this.rank >= priorityRanks.high;
+  }
+
+  /** Whether what is being said has to make room for this. */
+  cutsOff(playing: QueuedSpeech) {
+    return (this.isUrgent && !playing.isUrgent) || (this.rank === warningRank && playing.rank < warningRank);
   }
 
   get channel() {

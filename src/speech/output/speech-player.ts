@@ -93,7 +93,7 @@ export class SpeechPlayer {
     if (playing && channelBehavior === "interrupt" && playing.isOutdatedBy(speech)) {
       print(() => `TTSManager ChannelBehavior.interrupt 打断当前同 channel 播放: "${this.currentText}"`);
       void this.silence("dropped");
-    } else if (playing && text !== "" && speech.isUrgent && !playing.isUrgent) void this.giveWay();
+    } else if (playing && text !== "" && speech.cutsOff(playing)) void this.giveWay();
     if (this.isOverdue()) this.watch();
     this.playNext();
   }

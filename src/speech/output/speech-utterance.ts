@@ -25,6 +25,8 @@ export type SpeechUtterance = {
   readonly channelBehavior: ChannelBehavior;
   /** It belongs to its moment, as the answer to a press does: once cut off, it isn't said again. */
   readonly isFleeting?: boolean;
+  /** Comes before everything and cuts it off, but for others like it. */
+  readonly isWarning?: boolean;
 };
 
 export function speechUtterance(text: string, fields: Partial<Omit<SpeechUtterance, "text">> = {}): SpeechUtterance {

@@ -322,6 +322,9 @@ export class CameraService {
   get currentZoom() {
     return this.camera.zoom.currentZoom;
   }
+  get chosenZoom() {
+    return this.camera.zoom.chosenZoom;
+  }
   get currentPreset() {
     return this.camera.zoom.currentPreset;
   }
@@ -332,6 +335,7 @@ export class CameraService {
   nearestZoomPreset = (zoom: number) => this.camera.zoom.nearestZoomPreset(zoom);
   setZoomLevel = (zoom: number) => this.camera.zoom.setZoomLevel(zoom);
   setMainCameraBaseZoom = () => this.camera.zoom.setMainCameraBaseZoom();
+  returnZoom = () => this.camera.zoom.returnZoom();
   getMinZoomLevel = () => this.camera.zoom.getMinZoomLevel();
   getMaxZoomLevel = () => this.camera.zoom.getMaxZoomLevel();
 

@@ -73,7 +73,7 @@ export class RecognitionCamera {
     if (!this.isHeld) return;
     if (!camera.isCameraReady) this.zoom = "lost";
     else if (this.zoom === "lost") void this.restoreZoom();
-    else if (this.zoom === "kept") this.savedZoomLevel = camera.currentZoom;
+    else if (this.zoom === "kept") this.savedZoomLevel = camera.chosenZoom;
   }
 
   private async restoreZoom() {

@@ -3,4 +3,5 @@ import type { RecognitionSubPage } from "./recognition-sub-page.ts";
 /** What the recognition tab offers. */
 export const subPageList: readonly RecognitionSubPage[] = [
   { type: "imageRecognition", load: () => import("./image/open-image-page.tsx") },
+  { type: "trafficLightDetection", load: () => import("../traffic-lights/page/open-traffic-light-page.tsx") },
 ];

@@ -25,6 +25,16 @@ const signals = {
   [green]: { name: "绿灯", sound: "greenLight", pulse: 300 },
 } as const;
 
+/** Comes before whatever else the app has to say. */
+export const signalUtterance = (text: string) =>
+  speechUtterance(text, {
+    rate: 2.2,
+    priority: "critical",
+    channel: "traffic_light_signal",
+    channelBehavior: "replace",
+    isWarning: true,
+  });
+
 /** By size. A red lamp about as large as the largest green one counts as the nearer: their order changes with each picture. */
 export function fromNearToFar(lights: readonly TrafficLight[]) {
   const rank = (light: TrafficLight) => areaOf(light) * (light.label === red ? 1.25 : 1);
@@ -90,12 +100,7 @@ export class TrustController {
     const { speech } = this.outputs;
     this.lastSpoken = text;
     if (this.speaking) void speech.stopAndClearQueue();
-    const utterance = speechUtterance(text, {
-      rate: 2.2,
-      priority: "critical",
-      channel: "traffic_light_signal",
-      channelBehavior: "replace",
-    });
+    const utterance = signalUtterance(text);
     this.speaking = utterance;
     speech.enqueuePlayItem(utterance, () => {
       if (this.speaking === utterance) this.speaking = undefined;

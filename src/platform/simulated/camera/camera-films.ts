@@ -19,8 +19,8 @@ export const cameraFilms: Readonly<Record<CameraFilm, Film>> = {
   sheet: { draw: drawSheet, picture: (seconds) => Math.min(Math.floor(seconds * 30), 120) },
   card: { draw: drawCard, picture: never },
   table: { draw: (g, _, { sheet, ...phone }) => drawSheetOnTable(g, sheet, phone), picture: never },
-  crossing: { draw: drawCrossing, picture: (seconds) => Math.floor(seconds / 10) % 2 },
   photos: { draw: drawPhotos, picture: photoPicture },
+  crossing: { draw: drawCrossing, picture: (seconds) => crossingActs.indexOf(crossingAct(seconds)) },
 };
 
 /** What the front camera sees, whatever lies before the back one. */
@@ -98,6 +98,10 @@ function drawCard(g: Pencil) {
   write(g, "有效期至  2031年12月", 60, 150, 1110);
 }
 
+/** Ten seconds each. */
+const crossingActs = ["red", "green", "twoLamps"] as const;
+const crossingAct = (seconds: number) => crossingActs[Math.floor(seconds / 10) % crossingActs.length]!;
+
 function drawCrossing(g: Pencil, seconds: number) {
   box(g, "#a9cbe6", 0, 0, 1080, 900);
   for (const [x, top, colour] of [
@@ -115,19 +119,27 @@ function drawCrossing(g: Pencil, seconds: number) {
     const near = stripe / 6;
     box(g, "#f2f2f2", 300 - 260 * near, 1010 + 880 * near ** 1.6, 480 + 520 * near, 26 + 60 * near);
   }
-  line(g, "#3a3d40", 26, [820, 960], [820, 420]);
-  box(g, "#16181a", 740, 400, 160, 320, 20);
-  const isGreen = Math.floor(seconds / 10) % 2 === 1;
-  drawWalker(g, isGreen ? "#2a1516" : "#ff2a1a", 820, 420, false);
-  drawWalker(g, isGreen ? "#19f08a" : "#10241a", 820, 570, true);
+  const act = crossingAct(seconds);
+  drawSignal(g, 640, 720, 46, act !== "red");
+  if (act === "twoLamps") drawSignal(g, 430, 800, 30, false);
 }
 
-function drawWalker(g: Pencil, colour: string, x: number, y: number, walks: boolean) {
-  const stride = walks ? 28 : 10;
-  disc(g, colour, x, y + 18, 14);
-  line(g, colour, 22, [x, y + 46], [x, y + 78]);
-  line(g, colour, 10, [x - stride, y + 76], [x, y + 44], [x + stride, y + 76]);
-  line(g, colour, 13, [x - stride, y + 126], [x, y + 80], [x + stride, y + 126]);
+/** A lamp for walkers across the road: red above, green below. */
+function drawSignal(g: Pencil, x: number, y: number, size: number, isGreen: boolean) {
+  line(g, "#5f6266", size / 8, [x + size / 2, y + size], [x + size / 2, 980]);
+  box(g, "#1e2022", x, y, size, size * 1.96, size * 0.12);
+  drawWalker(g, isGreen ? "#2c2c2e" : "#ff2a1a", x + size * 0.1, y + size * 0.09, size * 0.08, false);
+  drawWalker(g, isGreen ? "#19f08a" : "#2c2c2e", x + size * 0.1, y + size * 1.05, size * 0.08, true);
+}
+
+/** Ten units high. */
+function drawWalker(g: Pencil, colour: string, x: number, y: number, unit: number, walks: boolean) {
+  const at = (across: number, down: number): [number, number] => [x + across * unit, y + down * unit];
+  const stride = walks ? 1.9 : 0.7;
+  disc(g, colour, ...at(5, 1.5), 1.05 * unit);
+  line(g, colour, (walks ? 1.9 : 2.6) * unit, at(5, 3.4), at(5, 5.8));
+  line(g, colour, 1.1 * unit, at(5 - stride, 9.1), at(5, 5.8), at(5 + stride, 9.1));
+  line(g, colour, 0.9 * unit, at(4.4 - stride, 5.6), at(5, 3.4), at(5.6 + stride, 5.6));
 }
 
 function drawFace(g: Pencil) {

@@ -48,6 +48,8 @@ export class StabilizationControl {
   }
 
   async setVideoStabilization(mode: VideoStabilizationMode) {
+    // Also for a camera that has gone: it comes back without.
+    if (mode === "off") this.stabilizationMode = mode;
     if (!this.camera.isInitialized) log("相机未初始化，无法设置视频防抖");
     const controller = initializedController(this.camera);
     if (mode !== "off" && !(await this.isVideoStabilizationSupported())) {

@@ -14,6 +14,8 @@ export class ZoomControl {
   currentPreset: ZoomPreset = "x1";
   currentZoom = 1;
   private presets: readonly ZoomPreset[] = [];
+  /** What the user had chosen before a page took a zoom of its own. */
+  private lent: number | undefined;
 
   constructor(private readonly camera: ControlledCamera) {}
 
@@ -24,9 +26,14 @@ export class ZoomControl {
     return clamp(this.maxZoom, this.minZoom, highestZoom);
   }
 
+  /** The user's own choice, also while a page looks through another zoom. */
+  get chosenZoom() {
+    return this.lent ?? this.currentZoom;
+  }
+
   /** A camera that was just opened stands at its ordinary picture. */
   async putBack(controller: CameraController) {
-    const held = this.currentZoom;
+    const { currentZoom: held, lent } = this;
     try {
       const range = await controller.zoomRange();
       this.minZoom = range.min;
@@ -44,6 +51,7 @@ export class ZoomControl {
     if (held === this.currentZoom) return;
     try {
       await this.apply(controller, held);
+      this.lent = lent;
     } catch (error) {
       logFailure("恢复变焦级别失败", error);
     }
@@ -51,6 +59,7 @@ export class ZoomControl {
 
   /** The ordinary picture, as a camera begins. */
   reset() {
+    this.lent = undefined;
     this.currentPreset = "x1";
     this.currentZoom = this.zoomForPreset("x1");
   }
@@ -69,6 +78,11 @@ export class ZoomControl {
 
   /** May ask for more than the camera has: it gives its most. */
   async setZoomLevel(zoom: number) {
+    this.lent = undefined;
+    await this.change(zoom);
+  }
+
+  private async change(zoom: number) {
     const { controller, isReady } = this.camera;
     if (!controller || !isReady) return;
     const target = clamp(zoom, this.minZoom, highestZoom);
@@ -83,17 +97,28 @@ export class ZoomControl {
     this.currentPreset = this.nearestZoomPreset(zoom);
   }
 
+  /** For a page that looks closer by itself: `returnZoom` undoes it, unless the user has chosen another zoom since. */
   async setMainCameraBaseZoom() {
     if (!this.camera.isReady) return log("相机不可用，无法设置主摄基准缩放");
     const wide = this.zoomForPreset("x1");
     const target = wide * mainCameraFactor;
     log(() => `设置主摄基准缩放 ${mainCameraFactor}x -> zoomLevel: ${printedReal(target)} (wide=${printedReal(wide)})`);
+    this.lent ??= this.currentZoom;
     try {
-      await this.setZoomLevel(target);
+      await this.change(target);
     } catch (error) {
       logFailure("设置主摄基准缩放失败", error);
       throw error;
     }
+  }
+
+  async returnZoom() {
+    const { lent } = this;
+    if (lent === undefined) return;
+    if (this.camera.isReady) await this.change(lent);
+    // A camera that has gone comes back with it.
+    else this.currentZoom = lent;
+    if (this.lent === lent) this.lent = undefined;
   }
 
   getMaxZoomLevel = async () => (this.camera.isReady ? (await this.camera.controller!.zoomRange()).max : 1);

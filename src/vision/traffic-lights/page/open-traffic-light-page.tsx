@@ -1,0 +1,23 @@
+import { AppEventBusService } from "../../../core/events/app-event-bus-service.ts";
+import { MotionManager } from "../../../positioning/motion-manager.ts";
+import { DeviceSpeechSynthesizerManager } from "../../../speech/output/device-speech-synthesizer-manager.ts";
+import { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
+import { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
+import { CameraService } from "../../camera/camera-service.ts";
+import type { OpenSubPage } from "../../recognition/recognition-sub-page.ts";
+import { TrafficLightFinder } from "../finder/traffic-light-finder.ts";
+import { TrafficLightScreen } from "./traffic-light-screen.tsx";
+
+export const openSubPage: OpenSubPage = ({ get }) => {
+  const camera = get(CameraService);
+  const services = {
+    camera,
+    finder: new TrafficLightFinder(camera.connectFrames),
+    motion: get(MotionManager),
+    speech: get(DeviceSpeechSynthesizerManager).createSynthesizer(),
+    sounds: get(SoundPlayer),
+    vibration: get(VibrateService),
+    events: get(AppEventBusService),
+  };
+  return ({ tab }) => <TrafficLightScreen tab={tab} services={services} />;
+};

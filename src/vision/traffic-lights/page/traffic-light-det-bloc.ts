@@ -1,0 +1,291 @@
+import type { Announcer } from "../../../core/announcer.ts";
+import { Bloc, type Work } from "../../../core/bloc.ts";
+import { DomainEvent, type AppEvent } from "../../../core/events/app-event.ts";
+import { translateKey, type TextKey } from "../../../core/language/translations.ts";
+import type { PageOpener } from "../../../core/page-route.ts";
+import { print } from "../../../core/print.ts";
+import { printed } from "../../../core/printed-form.ts";
+import { whileShown } from "../../../core/shown.ts";
+import type { AudioSession } from "../../../platform/sound/audio-session.ts";
+import { TimeLimitError, withTimeLimit } from "../../../platform/time-limit.ts";
+import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
+import { askToWait } from "../../../ui/tabs/ask-to-wait.ts";
+import type { Tab } from "../../../ui/tabs/tab-page.ts";
+import type { CameraService } from "../../camera/camera-service.ts";
+import { TrafficLightExposure, type TrafficLightExposureMode } from "../traffic-light-exposure.ts";
+import {
+  TrafficLightPipeline,
+  type LiveFinder,
+  type PipelineEvent,
+  type PipelineServices,
+  type TrafficLightPipelineConfig,
+} from "../traffic-light-pipeline.ts";
+import { signalUtterance } from "../trust-controller.ts";
+import { SteadyView } from "./steady-view.ts";
+import type { TrafficLightDetEvent, TrafficLightDetState } from "./traffic-light-det-state.ts";
+
+export type TrafficLightDetServices = Omit<PipelineServices, "finder" | "frames"> & {
+  readonly camera: CameraService;
+  readonly finder: LiveFinder & { readonly isLoaded: boolean; load(): Promise<void>; unload(): void };
+  readonly events: { publishEvent(event: AppEvent): Promise<void> };
+};
+
+type Surroundings = {
+  readonly tab: Pick<Tab, "shown" | "lock" | "unlock">;
+  readonly pages: PageOpener;
+  readonly announcer: Announcer;
+  readonly audioSession: Pick<AudioSession, "onInterruption">;
+};
+
+const pageName = "traffic_light_det_screen";
+const config: TrafficLightPipelineConfig = { strategy: "twoSquare", contentGate: { isOn: true, threshold: 0.03 } };
+/** Nobody is kept on the page for longer, in milliseconds. */
+const loadLimit = 15_000;
+const startedEventPause = 60_000;
+
+const log = (line: string | (() => string)) =>
+  print(() => `TrafficLightDetBloc: ${typeof line === "string" ? line : line()}`);
+
+/**
+ * Watches the crossing from one tap to the next. Whatever comes between (the page hidden, a call, the camera gone) ends it, and
+ * nothing begins again by itself: the user would take an old signal for a new one.
+ */
+export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLightDetState> {
+  protected override readonly lanes = {
+    TrafficLightPageActiveChanged: { replaces: "watch" },
+    TrafficLightStartRequested: { replaces: "watch" },
+    TrafficLightStopRequested: { replaces: "watch" },
+    TrafficLightExposureModeChanged: { replaces: "exposure" },
+  } as const;
+  private readonly exposure: TrafficLightExposure;
+  private readonly view: SteadyView;
+  private endWatch: (() => void) | undefined;
+  private isLocked = false;
+  /** The page with the error lies over this one. */
+  private isTelling = false;
+  /** The finder couldn't be loaded. Tried again by itself, it would only fail again and again before the user. */
+  private waitsForTap = false;
+  private lastStartedEvent = -Infinity;
+
+  constructor(
+    private readonly services: TrafficLightDetServices,
+    private readonly surroundings: Surroundings,
+  ) {
+    super({ kind: "ready", signal: undefined, exposureMode: "day", effectiveExposureMode: "day" });
+    this.exposure = new TrafficLightExposure(services.camera);
+    this.view = new SteadyView(services.camera);
+  }
+
+  override open() {
+    const { tab, audioSession } = this.surroundings;
+    this.keep(() => {
+      this.letGo();
+      this.services.finder.unload();
+      if (this.isLocked) tab.unlock(pageName);
+    });
+    this.keep(this.services.camera.onChange(() => this.cameraChanged()));
+    this.keep(audioSession.onInterruption(({ begin }) => begin && this.stopIfOn()));
+    this.keep(
+      whileShown(tab.shown, () => {
+        this.add({ type: "TrafficLightPageActiveChanged", isActive: true });
+        return () => this.add({ type: "TrafficLightPageActiveChanged", isActive: false });
+      }),
+    );
+  }
+
+  protected handle(event: TrafficLightDetEvent, work: Work<TrafficLightDetState>) {
+    switch (event.type) {
+      case "TrafficLightPageActiveChanged":
+        return event.isActive ? this.show(work) : this.hide();
+      case "TrafficLightToggleRequested":
+        return this.toggle();
+      case "TrafficLightStartRequested":
+        return this.start(work);
+      case "TrafficLightStopRequested":
+        return this.stop();
+      case "TrafficLightErrorDismissed":
+        if (this.state.kind === "failed") this.change({ kind: "ready" });
+        return undefined;
+      case "TrafficLightExposureModeChanged":
+        return this.chooseExposure(event.mode, work);
+    }
+  }
+
+  private change(change: Partial<TrafficLightDetState>) {
+    this.emit({ ...this.state, ...change });
+    this.followLock();
+  }
+
+  private get isOn() {
+    return this.state.kind === "starting" || this.state.kind === "running";
+  }
+
+  /** Nobody leaves the page by mistake while it is at work. */
+  private followLock() {
+    const { tab } = this.surroundings;
+    const isBusy = this.isOn || this.state.kind === "loading";
+    const isLocked = isBusy && tab.shown.isShown && this.services.camera.isCameraReady;
+    if (isLocked === this.isLocked) return;
+    this.isLocked = isLocked;
+    if (isLocked) tab.lock(pageName);
+    else tab.unlock(pageName);
+  }
+
+  private async show(work: Work<TrafficLightDetState>) {
+    if (!this.waitsForTap) await this.load(work);
+  }
+
+  private hide() {
+    const { finder } = this.services;
+    if (!finder.isLoaded) finder.unload();
+    if (this.isTelling) return;
+    this.waitsForTap = false;
+    this.stop();
+  }
+
+  private cameraChanged() {
+    if (!this.services.camera.isCameraReady) this.stopIfOn();
+    this.followLock();
+  }
+
+  private stopIfOn() {
+    if (this.isOn) this.add({ type: "TrafficLightStopRequested" });
+  }
+
+  private toggle() {
+    if (this.isOn) return this.stopIfOn();
+    if (this.state.kind === "ready") return this.add({ type: "TrafficLightStartRequested" });
+    if (this.state.kind === "loading") askToWait(this.surroundings.announcer);
+  }
+
+  /** Whether the finder is there. If not, the user has been told. */
+  private async load(work: Work<TrafficLightDetState>) {
+    const { finder } = this.services;
+    if (finder.isLoaded) return true;
+    this.change({ kind: "loading" });
+    try {
+      await work.wait(withTimeLimit(finder.load(), loadLimit, "The traffic light finder"));
+    } catch (error) {
+      if (work.isOver) throw error;
+      finder.unload();
+      this.waitsForTap = true;
+      this.fail("模型加载失败", error);
+      return false;
+    }
+    this.change({ kind: "ready" });
+    return true;
+  }
+
+  private async start(work: Work<TrafficLightDetState>) {
+    const { camera, finder } = this.services;
+    if (!finder.isLoaded) askToWait(this.surroundings.announcer);
+    if (!(await this.load(work)) || !camera.isCameraReady) return;
+    this.change({ kind: "starting" });
+    try {
+      const mode = await work.wait(this.exposure.resolveExposureMode(this.state.exposureMode));
+      await work.wait(this.exposure.applyExposureMode(mode));
+      await work.wait(this.view.take());
+      this.say("A00196");
+      this.watch();
+      this.change({ kind: "running", effectiveExposureMode: mode });
+      log("检测已启动");
+      this.publishStarted(mode);
+    } catch (error) {
+      if (work.isOver) throw error;
+      this.letGo();
+      this.fail("模型启动失败", error);
+    }
+  }
+
+  private watch() {
+    const { camera, ...services } = this.services;
+    const pipeline = new TrafficLightPipeline({ ...services, frames: camera }, config);
+    const leaveResults = pipeline.results.add((event) => this.hear(event));
+    pipeline.start();
+    const stopFrames = camera.onFrame(
+      (frame) => {
+        if (this.view.isSteady) pipeline.onCameraFrame(frame);
+      },
+      ["lampColour"],
+    );
+    this.endWatch = () => {
+      stopFrames();
+      leaveResults();
+      pipeline.dispose();
+      void services.speech.stopAndClearQueue();
+    };
+  }
+
+  private hear(event: PipelineEvent) {
+    if (event.type === "stalled") {
+      this.letGo();
+      this.say("A00197");
+      return this.tell("识别中断了，刚才可能漏掉了红绿灯，请重新开始");
+    }
+    const signal = event.type === "frame" ? event.signal : undefined;
+    if (signal !== this.state.signal) this.change({ signal });
+  }
+
+  private stop() {
+    const { isOn } = this;
+    this.letGo();
+    if (isOn) this.say("A00197");
+    this.change({ kind: "ready", signal: undefined });
+  }
+
+  /** Word, sound and beat are over when this returns. The camera gets back what was borrowed. */
+  private letGo() {
+    if (this.endWatch) log("已停止");
+    this.endWatch?.();
+    this.endWatch = undefined;
+    this.exposure.release().catch(reportError);
+    this.view.giveBack();
+  }
+
+  private fail(what: string, error: unknown) {
+    log(() => `${what}: ${printed(error)}`);
+    this.tell(`${what}: ${translateKey(reasonKey(error))}`);
+  }
+
+  private tell(message: string) {
+    this.change({ kind: "failed", signal: undefined });
+    this.isTelling = true;
+    this.surroundings.pages
+      .open(networkErrorRoute, message)
+      .finally(() => {
+        this.isTelling = false;
+        this.add({ type: "TrafficLightErrorDismissed" });
+      })
+      .catch(reportError);
+  }
+
+  private say(key: TextKey) {
+    this.services.speech.enqueuePlayItem(signalUtterance(translateKey(key)), () => {});
+  }
+
+  private async chooseExposure(exposureMode: TrafficLightExposureMode, work: Work<TrafficLightDetState>) {
+    if (exposureMode === this.state.exposureMode) return;
+    const effectiveExposureMode = await work.wait(this.exposure.resolveExposureMode(exposureMode));
+    this.change({ exposureMode, effectiveExposureMode });
+    const { camera, finder } = this.services;
+    if (this.surroundings.tab.shown.isShown && camera.isCameraReady && finder.isLoaded) {
+      await this.exposure.applyExposureMode(effectiveExposureMode);
+    }
+  }
+
+  private publishStarted(mode: string) {
+    const now = performance.now();
+    if (now - this.lastStartedEvent < startedEventPause) return;
+    this.lastStartedEvent = now;
+    const event = new DomainEvent("Recognition.TrafficLightDetect.Started", { exposure_mode: mode });
+    this.services.events
+      .publishEvent(event)
+      .catch((error: unknown) => log(() => `publishEvent(${event.name}) 失败 - ${printed(error)}`));
+  }
+}
+
+function reasonKey(error: unknown): TextKey {
+  if (error instanceof TimeLimitError) return "A00162";
+  // What `fetch` throws without a network.
+  return error instanceof TypeError ? "A00118" : "A00130";
+}

@@ -1,0 +1,73 @@
+import { useRef } from "react";
+import { translateKey } from "../../../core/language/translations.ts";
+import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
+import { useIsShown } from "../../../ui/behaviours/use-shown.ts";
+import { useUi } from "../../../ui/pages/page-context.ts";
+import { CameraPermissionGate } from "../../../ui/permissions/camera-permission-gate.tsx";
+import { PillButton } from "../../../ui/pieces/pill-button.tsx";
+import type { TabPageProps } from "../../../ui/tabs/tab-page.ts";
+import { AdvancedCameraPreview } from "../../camera/preview/advanced-camera-preview.tsx";
+import { useCamera } from "../../camera/preview/use-camera.ts";
+import { useLateCameraNotice } from "../../camera/preview/use-late-camera-notice.ts";
+import { useWayBack } from "../../camera/preview/use-way-back.ts";
+import { green, red } from "../finder/traffic-light.ts";
+import { QuietButton } from "./quiet-button.tsx";
+import { TrafficLightDetBloc, type TrafficLightDetServices } from "./traffic-light-det-bloc.ts";
+import styles from "./traffic-light-screen.module.css";
+
+const lampPictures = {
+  [red]: "assets/image/traffic-red-light.png",
+  [green]: "assets/image/traffic-green-light.png",
+} as const;
+
+type TrafficLightScreenProps = TabPageProps & {
+  services: TrafficLightDetServices & { readonly vibration: { lightImpactFeedback(): Promise<void> } };
+};
+
+/** The whole picture is one button: a tap begins to watch the crossing, the next one ends it. */
+export function TrafficLightScreen({ tab, services }: TrafficLightScreenProps) {
+  const { pages, announcer, platform } = useUi();
+  const { camera, vibration } = services;
+  const { audioSession } = platform;
+  useCamera(camera);
+  const bloc = useBloc(() => new TrafficLightDetBloc(services, { tab, pages, announcer, audioSession }));
+  const { kind, signal, exposureMode, effectiveExposureMode } = useBlocState(bloc);
+  const picture = useRef<HTMLButtonElement>(null);
+  const { isCameraReady } = camera;
+  useWayBack(picture, isCameraReady);
+  useLateCameraNotice(useIsShown() && !isCameraReady);
+
+  if (!isCameraReady) return <CameraPermissionGate action="检测红绿灯" />;
+  const chooseExposure = (mode: "day" | "night") => {
+    void vibration.lightImpactFeedback();
+    bloc.add({ type: "TrafficLightExposureModeChanged", mode });
+  };
+  return (
+    <div className={styles["screen"]}>
+      <div className={styles["viewfinder"]}>
+        <div className={styles["picture"]} data-night={effectiveExposureMode === "night"}>
+          <AdvancedCameraPreview camera={camera} />
+        </div>
+        <div className={styles["notice"]} aria-hidden="true">
+          {signal !== undefined && <img src={platform.assets.url(lampPictures[signal])} alt="" />}
+          {kind === "loading" && (
+            <>
+              <span className={styles["progress"]} />
+              正在初始化...
+            </>
+          )}
+          {(kind === "ready" || kind === "starting") && translateKey("A00198")}
+        </div>
+        <QuietButton
+          ref={picture}
+          label={translateKey(kind === "running" ? "A00199" : "A00198")}
+          onPress={() => bloc.add({ type: "TrafficLightToggleRequested" })}
+        />
+      </div>
+      <div className={styles["light"]}>
+        <PillButton label="白天" selected={exposureMode !== "night"} onPress={() => chooseExposure("day")} />
+        <PillButton label="夜晚" selected={exposureMode === "night"} onPress={() => chooseExposure("night")} />
+      </div>
+    </div>
+  );
+}
