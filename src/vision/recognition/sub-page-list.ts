@@ -3,4 +3,6 @@ import type { RecognitionSubPage } from "./recognition-sub-page.ts";
 /** What the recognition tab offers. */
 export const subPageList: readonly RecognitionSubPage[] = [
   { type: "imageRecognition", load: () => import("./image/open-image-page.tsx") },
+  { type: "explore", load: () => import("./explore/open-explore-page.tsx") },
+  { type: "autoExplore", load: () => import("./explore/open-auto-explore-page.tsx") },
 ];

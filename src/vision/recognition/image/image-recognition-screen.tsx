@@ -1,7 +1,6 @@
-import { useEffect, useRef, type RefObject } from "react";
+import { useEffect, useRef } from "react";
 import { CameraPermissionGate } from "../../../ui/permissions/camera-permission-gate.tsx";
 import { translateKey } from "../../../core/language/translations.ts";
-import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
 import { useBack } from "../../../ui/behaviours/use-back.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
@@ -15,6 +14,7 @@ import { ImageRecognitionBloc, type ImageRecognitionServices } from "./image-rec
 import styles from "./image-recognition-screen.module.css";
 import { isWaitingForText } from "./image-recognition-state.ts";
 import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
+import { useWayBack } from "./use-way-back.ts";
 import { VolumeBars } from "./volume-bars.tsx";
 
 /** The whole picture is one button: a tap tells what is on it, holding it takes a question along. */
@@ -77,16 +77,4 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
       )}
     </div>
   );
-}
-
-/** Whoever was at something that has gone, as the camera does with the app, goes on at the picture. */
-function useWayBack(picture: RefObject<HTMLElement | null>, hasPicture: boolean, hasPanel: boolean) {
-  const before = useRef({ hadPicture: false, hasPicture: false, hasPanel: false });
-  useEffect(() => {
-    const { current: last } = before;
-    const isBack = hasPicture && !last.hasPicture && last.hadPicture;
-    const isPanelGone = last.hasPanel && !hasPanel;
-    if ((isBack || isPanelGone) && document.activeElement === document.body) requestAccessibilityFocus(picture.current);
-    before.current = { hadPicture: last.hadPicture || hasPicture, hasPicture, hasPanel };
-  }, [picture, hasPicture, hasPanel]);
 }
