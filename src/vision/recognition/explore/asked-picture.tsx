@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { translateKey, type TextKey } from "../../../core/language/translations.ts";
+import { useBack } from "../../../ui/behaviours/use-back.ts";
 import { useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
@@ -8,6 +9,7 @@ import type { CameraService } from "../../camera/camera-service.ts";
 import { AdvancedCameraPreview } from "../../camera/preview/advanced-camera-preview.tsx";
 import { useCamera } from "../../camera/preview/use-camera.ts";
 import { useLateCameraNotice } from "../../camera/preview/use-late-camera-notice.ts";
+import { PictureHint } from "../image/picture-hint.tsx";
 import { useWayBack } from "../image/use-way-back.ts";
 import { VolumeBars } from "../image/volume-bars.tsx";
 import type { AskingBloc } from "./asking-bloc.ts";
@@ -46,23 +48,19 @@ export function AskedPicture({ bloc, camera, labelKey, hintKey }: AskedPicturePr
   useEffect(() => {
     if (!isCameraReady) bloc.add({ type: "LongPressEnded", isCancelled: true });
   }, [bloc, isCameraReady]);
+  const canGoBack = state.isPageVisible && [...atWork, ...waiting].includes(state.type);
+  useBack(canGoBack ? () => bloc.add({ type: "BackPressed" }) : undefined);
   useLateCameraNotice(state.isPageVisible && !isCameraReady);
 
   if (!isCameraReady) return <CameraPermissionGate action="拍摄" />;
-  const image = (name: string) => platform.assets.url(`assets/image/${name}`);
   return (
     <div className={styles["picture"]}>
       <AdvancedCameraPreview camera={camera} />
+      {state.type === "Idle" && <PictureHint textKey={hintKey(state)} />}
+      {state.type === "Recording" && <VolumeBars />}
       <div className={styles["over"]} aria-hidden="true">
-        {state.type === "Idle" && (
-          <>
-            <img className={styles["microphone"]} src={image("micnew.png")} alt="" />
-            {translateKey(hintKey(state))}
-          </>
-        )}
-        {state.type === "Recording" && <VolumeBars />}
-        {atWork.includes(state.type) && <img className={styles["busy"]} src={image("logo_loading.gif")} alt="" />}
-        {waiting.includes(state.type) && <span className={styles["ring"]} />}
+        {atWork.includes(state.type) && <img src={platform.assets.url("assets/image/logo_loading.gif")} alt="" />}
+        {waiting.includes(state.type) && <span />}
       </div>
       <button ref={picture} type="button" aria-label={translateKey(labelKey(state))} {...press} />
     </div>

@@ -82,6 +82,8 @@ export abstract class AskingBloc extends Bloc<ExploreEvent, ExploreState> {
         return event.isVisible ? this.show() : this.hide();
       case "Tapped":
         return this.tapped();
+      case "BackPressed":
+        return this.cancelWait();
       case "LongPressStarted":
         return this.startRecording();
       case "LongPressMoved":
@@ -218,6 +220,14 @@ export abstract class AskingBloc extends Bloc<ExploreEvent, ExploreState> {
     void this.asking.vibration.lightImpactFeedback();
     this.change({ type: "Recognizing" });
     await question?.finish();
+  }
+
+  protected cancelWait(): void | Promise<void> {
+    if (!this.isLocked) return;
+    this.log("用户取消等待");
+    this.endWork();
+    this.change({ type: "Idle" });
+    this.surroundings.announcer.announce("已取消");
   }
 
   private show() {

@@ -94,6 +94,10 @@ export class AutoExploreBloc extends AskingBloc implements ExploreAgentDelegate 
     if (exploration) void this.finish(exploration);
   }
 
+  protected override cancelWait() {
+    return this.state.type === "Exploring" ? this.stop() : super.cancelWait();
+  }
+
   protected override hide() {
     const { type } = this.state;
     if (type !== "Exploring" && type !== "Stopping") return super.hide();

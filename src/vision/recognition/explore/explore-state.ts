@@ -21,7 +21,7 @@ export type ExplorePhase =
 
 export type ExploreEvent =
   | { type: "PageVisibilityChanged"; isVisible: boolean }
-  | { type: "Tapped" | "LongPressStarted" }
+  | { type: "Tapped" | "BackPressed" | "LongPressStarted" }
   /** Where the finger is, in CSS pixels from where it came down. */
   | { type: "LongPressMoved"; x: number; y: number }
   /** Cancelled when the finger was taken from the picture, not lifted. */
