@@ -113,11 +113,14 @@ test("a page is read with the place of each line", async () => {
 });
 
 test("somebody who explores hears only what is new", async () => {
-  const explore = (jpeg: Uint8Array, session = "walk") =>
-    told("image", photo(jpeg, { scene: "auto_explore", session }));
+  const explore = (jpeg: Uint8Array, session = "walk", question = "前面有什么") => {
+    const user_prompt = { role: "user", content: [{ type: "text", text: question }, part(jpeg)] };
+    return told("image", photo(jpeg, { scene: "auto_explore", session, user_prompt }));
+  };
   expect(await explore(cat)).toBe("前面近处有一只猫。");
   expect(await explore(cat)).toMatch(/^没有/);
   expect(await explore(sign)).toContain("人民广场站");
+  expect(await explore(cat, "walk", "有没有猫")).toBe("前面近处有一只猫。");
   expect(await explore(cat, "another walk")).toBe("前面近处有一只猫。");
 });
 

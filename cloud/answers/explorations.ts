@@ -1,20 +1,23 @@
 import type { Scene } from "../words/scene.ts";
 
 const mostSessions = 100;
-/** Whoever comes back later wants to hear it all again. */
-const memory = 60_000;
+/** The next picture comes when the answer has been read, or soon. Whoever comes later has begun anew, and hears it all again. */
+const pause = 6000;
+const readingTime = 350;
 
-type Last = { readonly at: number; readonly scene?: Scene; readonly told?: string };
+type Last = { readonly until: number; readonly scene?: Scene; readonly told?: string };
 
 /** What each session's last picture showed, so that only what is new is told. */
 export class Explorations {
   private readonly last = new Map<string, Last>();
 
-  /** Gives the scene before this one. */
-  replace(session: string, scene: Scene): Scene | undefined {
-    const before = this.recall(session)?.scene;
-    this.keep(session, { at: Date.now(), scene });
-    return before;
+  sceneBefore(session: string): Scene | undefined {
+    return this.recall(session)?.scene;
+  }
+
+  /** Remembers the scene, and for how long its answer is being read. */
+  keepScene(session: string, scene: Scene, answer: string) {
+    this.keep(session, { until: untilRead(answer), scene });
   }
 
   told(session: string): string {
@@ -23,17 +26,18 @@ export class Explorations {
 
   /** Passes an answer on and remembers it, unless it says that nothing is new. */
   async *listen(session: string, pieces: AsyncIterable<string>): AsyncIterable<string> {
+    const before = this.told(session);
     let told = "";
     for await (const piece of pieces) {
       told += piece;
       yield piece;
     }
-    this.keep(session, { at: Date.now(), told: told.startsWith("没有") ? this.told(session) : told });
+    this.keep(session, { until: untilRead(told), told: told.startsWith("没有") ? before : told });
   }
 
   private recall(session: string): Last | undefined {
     const last = this.last.get(session);
-    return last && Date.now() - last.at < memory ? last : undefined;
+    return last && Date.now() < last.until ? last : undefined;
   }
 
   private keep(session: string, last: Last) {
@@ -43,3 +47,5 @@ export class Explorations {
     if (this.last.size > mostSessions && oldest !== undefined) this.last.delete(oldest);
   }
 }
+
+const untilRead = (answer: string) => Date.now() + pause + answer.length * readingTime;

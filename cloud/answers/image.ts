@@ -6,9 +6,9 @@ import { check } from "../envelope.ts";
 import type { Eye, Look } from "../eye/eye.ts";
 import type { Mind } from "../mind/mind.ts";
 import { aboutPicture, aboutPictures, exploring } from "../mind/prompts.ts";
-import { answerQuestion, needsAllText } from "../words/answer-question.ts";
+import { answerQuestion, beyondSight, needsAllText } from "../words/answer-question.ts";
 import { describeLooks, describeTexts, describeThings, quoted } from "../words/describe-scene.ts";
-import { describeNews } from "../words/scene-news.ts";
+import { describeLight, describeNewTexts, describeNewThings } from "../words/scene-news.ts";
 import {
   agentRequest,
   earlierMessages,
@@ -43,6 +43,16 @@ async function* describe({ things, whole }: Look) {
   yield describeTexts(scene) || (seen ? "" : describeLooks(scene));
 }
 
+async function* tellNews(question: string, { things, whole }: Look, session: string, explorations: Explorations) {
+  const before = explorations.sceneBefore(session);
+  const seen = (before ? "" : (beyondSight(question) ?? "")) + describeNewThings(question, await things, before);
+  if (seen) yield seen;
+  const scene = await whole;
+  const read = describeNewTexts(question, scene, before) || (seen ? "" : describeLight(scene, before));
+  explorations.keepScene(session, scene, seen + read);
+  yield read;
+}
+
 async function* readCard({ whole }: Look) {
   const scene = await whole;
   yield scene.texts.length > 0 ? `上面写着：${quoted(scene, longestCard)}。` : "没有看清卡片上的文字，请换个角度再拍。";
@@ -66,7 +76,8 @@ async function lookAt(c: Context<CloudEnv>, request: z.output<typeof lookRequest
   const [{ text }, { image_url }] = request.user_prompt.content;
   const jpeg = jpegBytes(image_url.url);
   const { signal } = c.req.raw;
-  const session = `${c.get("account").uid} ${request.session}`;
+  // Another question makes everything worth telling again.
+  const session = `${c.get("account").uid} ${request.session} ${text}`;
   if (request.scene === "auto_explore") {
     if (mind?.answers) {
       const told = explorations.told(session);
@@ -75,11 +86,7 @@ async function lookAt(c: Context<CloudEnv>, request: z.output<typeof lookRequest
     }
     const look = eye.look(jpeg, signal);
     await look.opened;
-    const news = async function* () {
-      const scene = await look.whole;
-      yield describeNews(scene, explorations.replace(session, scene));
-    };
-    return streamAnswer(c, written(news()), pauses);
+    return streamAnswer(c, written(tellNews(text, look, session, explorations)), pauses);
   }
   if (mind?.answers) {
     const messages = [aboutPictures, ...(request.history ?? []), aboutPicture(image_url.url, text)];

@@ -1,9 +1,10 @@
 import type { SeenThing } from "../eye/things.ts";
 import { describeLooks, describeTexts, describeThings } from "./describe-scene.ts";
+import { needsAllText, subjectOf } from "./answer-question.ts";
 import { type Reach, type Scene, reachOf } from "./scene.ts";
 
 /** The app takes an answer that begins so for silence. */
-export const nothingNew = "没有新的内容";
+const nothingNew = "没有新的内容";
 
 const nearness: Record<Reach, number> = { 远处: 0, "": 1, 近处: 2 };
 
@@ -38,17 +39,24 @@ function isKnownText(text: string, before: Scene): boolean {
   });
 }
 
-/** The scene without what the last one held already. */
-export function newsIn(scene: Scene, before: Scene | undefined): Scene {
-  if (!before) return scene;
-  const texts = scene.texts.filter(({ text }) => !isKnownText(text, before));
-  return { ...scene, things: newThings(scene, before), texts, unread: 0 };
+/** What came into view since the last picture, as far as the question is about things. */
+export function describeNewThings(question: string, scene: Scene, before: Scene | undefined): string {
+  if (needsAllText(question)) return "";
+  const subject = subjectOf(question);
+  const things = (before ? newThings(scene, before) : scene.things).filter(
+    ({ kind }) => !subject || subject.kinds.includes(kind),
+  );
+  return describeThings({ ...scene, things });
 }
 
-export function describeNews(scene: Scene, before: Scene | undefined): string {
-  const news = newsIn(scene, before);
-  const said = describeThings(news) + describeTexts(news);
-  if (said) return said;
-  const isDarkNow = scene.light === "dark" && before?.light !== "dark";
-  return isDarkNow ? describeLooks(scene) : `${nothingNew}。`;
+/** Whoever asks for a thing wants no signs read. */
+export function describeNewTexts(question: string, scene: Scene, before: Scene | undefined): string {
+  if (!needsAllText(question) && subjectOf(question)) return "";
+  if (!before) return describeTexts(scene);
+  return describeTexts({ ...scene, texts: scene.texts.filter(({ text }) => !isKnownText(text, before)), unread: 0 });
+}
+
+/** For when there is nothing else to tell. */
+export function describeLight(scene: Scene, before: Scene | undefined): string {
+  return scene.light === "dark" && before?.light !== "dark" ? describeLooks(scene) : `${nothingNew}。`;
 }

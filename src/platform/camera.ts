@@ -40,6 +40,8 @@ export interface CameraFrames {
   connect(): MessagePort;
   /** Keeps a frame readable until it is given back by what this answers; nothing when it had gone already. */
   keep(id: number): Promise<(() => void) | undefined>;
+  /** A kept frame as "data:image/jpeg;base64,…", upright and in its own size. */
+  toJpeg(id: number): Promise<string>;
   /** Hears that somebody wants frames of an open camera, and that none have come for seconds. */
   onSilence(listener: () => void): () => void;
 }

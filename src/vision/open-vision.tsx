@@ -1,4 +1,5 @@
 import { CommandAnswers } from "../agents/answers/command-answers.ts";
+import { StreamedAnswers } from "../agents/answers/streamed-answers.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import { AppFileRepository } from "../conversations/photos/app-file-repository.ts";
@@ -10,6 +11,8 @@ import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-
 import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
+import { MotionManager } from "../positioning/motion-manager.ts";
+import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import { PermissionRequestRecord } from "../ui/permissions/permission-request-record.ts";
 import { albumImageRecognitionRoute } from "./album/album-image-recognition-route.ts";
@@ -18,6 +21,7 @@ import { CameraService } from "./camera/camera-service.ts";
 import { AndroidDocumentDetector } from "./documents/android-document-detector.ts";
 import { DocumentDetectionService } from "./documents/document-detection-service.ts";
 import { documentDetectorKey } from "./documents/document-detector.ts";
+import { ExploreAgent } from "./explore/explore-agent.ts";
 import { ImageCompressHelper } from "./images/image-compress-helper.ts";
 import { ImageFormatHelper } from "./images/image-format-helper.ts";
 import { ImageResizeHelper } from "./images/image-resize-helper.ts";
@@ -48,6 +52,7 @@ export async function open(surroundings: FeatureSurroundings): Promise<FeaturePa
   const lookout = get(LookoutAgent);
   await assistant.registerAgent(lookout);
   await assistant.registerAgent(get(ReaderAgent));
+  await assistant.registerAgent(get(ExploreAgent));
 
   const camera = get(CameraService);
   const services = {
@@ -95,6 +100,18 @@ function registerServices({ registry, platform }: FeatureSurroundings) {
       app: get(AppInFront),
       connectivity,
       files,
+    });
+  });
+  one(ExploreAgent, (get) => {
+    return new ExploreAgent({
+      assistant: get(Assistant),
+      answers: get(StreamedAnswers),
+      config: get(ConfigManager),
+      camera: get(CameraService),
+      motion: get(MotionManager),
+      vibration: get(VibrateService),
+      app: get(AppInFront),
+      connectivity,
     });
   });
 }

@@ -20,6 +20,14 @@ export class AnswerGapError extends Error {
   }
 }
 
+/** The service had nothing to say. */
+export class EmptyAnswerError extends Error {
+  override name = "EmptyAnswerError";
+  constructor() {
+    super("没有收到回答");
+  }
+}
+
 /** The failure of a streamed answer, with a message for people. */
 export function answerFailure(error: unknown, service: AnsweringService): AppException {
   const text = error instanceof Error ? error.message : String(error);

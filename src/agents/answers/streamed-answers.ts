@@ -1,6 +1,6 @@
 import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
-import type { HttpClient } from "../../core/cloud/http-client.ts";
-import { answerFailure, AnswerGapError, type AnsweringService } from "./answer-failure.ts";
+import type { HttpClient, HttpClientType, StreamListener } from "../../core/cloud/http-client.ts";
+import { answerFailure, AnswerGapError, EmptyAnswerError, type AnsweringService } from "./answer-failure.ts";
 
 type AnswerRequest = {
   readonly service: AnsweringService;
@@ -9,6 +9,8 @@ type AnswerRequest = {
   readonly reply: AgentMessage;
   /** Says when nobody waits for the answer any more. */
   readonly signal: AbortSignal;
+  /** How long the service may be silent. */
+  readonly client?: HttpClientType;
 };
 
 /** Asks the cloud service what it answers piece by piece. */
@@ -23,7 +25,7 @@ export class StreamedAnswers {
    * Gives the whole answer, or fails with what to tell the user. It also fails, at once and with nothing to tell, when the
    * signal comes or somebody else has ended the reply, as by deleting it.
    */
-  async receive({ service, body, reply, signal }: AnswerRequest) {
+  async receive({ service, body, reply, signal, client }: AnswerRequest) {
     signal.throwIfAborted();
     const { promise, resolve, reject } = Promise.withResolvers<string>();
     const fail = (error: unknown) => {
@@ -33,7 +35,7 @@ export class StreamedAnswers {
     };
     let answer = "";
     let gap: ReturnType<typeof setTimeout> | undefined;
-    const giveUp = this.http.postStream(service.path, body, {
+    const listener: StreamListener = {
       text: (piece) => {
         answer += piece;
         if (piece !== "") reply.appendStreamText(piece);
@@ -41,8 +43,9 @@ export class StreamedAnswers {
         if (answer !== "") gap = setTimeout(() => fail(new AnswerGapError()), this.gapLimit);
       },
       error: fail,
-      done: () => (answer.trim() === "" ? fail(new Error("没有收到回答")) : resolve(answer)),
-    });
+      done: () => (answer.trim() === "" ? fail(new EmptyAnswerError()) : resolve(answer)),
+    };
+    const giveUp = this.http.postStream(service.path, body, listener, client);
     const abandon = () => fail(new Error("已经不需要回答"));
     signal.addEventListener("abort", abandon);
     const stopFollowing = reply.stream.add(({ type }) => type === "end" && abandon());

@@ -1,5 +1,6 @@
 import { serveFunctions, tellPage } from "../workers/serve-functions.ts";
 import { cutPicture } from "./cut-picture.ts";
+import { encodeJpeg } from "./encode-jpeg.ts";
 import { measureFrame, type FrameMeasure, type FrameMeasures } from "./frame-measures.ts";
 import { PullingEngines, type Pull } from "./pulling-engines.ts";
 import { shapeOf, takeSnapshot, uprightSize, type LivePicture, type Snapshot } from "./snapshot.ts";
@@ -23,6 +24,7 @@ type Frame = { readonly id: number; readonly time: number };
 type LiveFrame = Frame & { readonly picture: LivePicture };
 type CopiedFrame = Frame & { readonly snapshot: Promise<Snapshot> };
 
+const notKept = "This frame was never kept, or was given back";
 /** An older frame no longer shows what is there. */
 const freshness = 150;
 /** The page sees from this that the film runs, also when nobody there listens. */
@@ -78,6 +80,11 @@ const functions = {
   giveBack(id: number) {
     const holding = kept.get(id);
     if (holding && --holding.holders === 0) kept.delete(id);
+  },
+  async toJpeg(id: number) {
+    const frame = kept.get(id)?.frame;
+    if (!frame) throw new Error(notKept);
+    return encodeJpeg(await frame.snapshot);
   },
 };
 export type FrameFunctions = typeof functions;
@@ -162,7 +169,7 @@ async function look(frame: LiveFrame) {
 async function answer(pull: Pull, live: LiveFrame | undefined) {
   try {
     const frame = pull.id === undefined ? live : kept.get(pull.id)?.frame;
-    if (!frame) throw new Error("This frame was never kept, or was given back");
+    if (!frame) throw new Error(notKept);
     const snapshot = await ("picture" in frame ? look(frame) : frame.snapshot);
     pull.answer({ id: frame.id, time: frame.time, ...cutPicture(snapshot, pull) });
   } catch (error) {

@@ -80,6 +80,10 @@ export class WorkerFrames implements CameraFrames {
     return undefined;
   }
 
+  toJpeg(id: number) {
+    return this.worker.call.toJpeg(id);
+  }
+
   onSilence(listener: () => void) {
     return this.silence.add(listener);
   }

@@ -7,6 +7,8 @@ type HoldOrTapHandlers = {
   onHoldMove: (x: number, y: number) => void;
   /** Cancelled when the hold was taken away: by a second finger, the system, or because the control has gone. */
   onHoldEnd: (isCancelled: boolean) => void;
+  /** How long a finger rests until it holds, in milliseconds. */
+  holdDelay?: number;
 };
 
 type Press = {
@@ -18,7 +20,6 @@ type Press = {
   readonly stopWatching: () => void;
 };
 
-const holdDelay = 500;
 /** A finger that has moved farther by then neither taps nor holds. */
 const slop = 18;
 
@@ -43,7 +44,8 @@ function endPress(press: RefObject<Press | undefined>, isCancelled: boolean) {
 }
 
 /** A control that does one thing when it is tapped and another while it is held, also when the finger slides off it. */
-export function useHoldOrTap({ onTap, onHoldStart, onHoldMove, onHoldEnd }: HoldOrTapHandlers) {
+export function useHoldOrTap(handlers: HoldOrTapHandlers) {
+  const { onTap, onHoldStart, onHoldMove, onHoldEnd, holdDelay = 500 } = handlers;
   const press = useRef<Press>(undefined);
   /** Whether the click that follows a press is a tap. */
   const isTap = useRef(true);

@@ -300,6 +300,8 @@ export class CameraService {
   connectFrames = () => this.platform.cameras.frames.connect();
   /** Keeps a frame readable for engines. Answers the way to give it back; nothing when the frame had gone already. */
   keep = (id: number) => this.platform.cameras.frames.keep(id);
+  /** A kept frame as "data:image/jpeg;base64,…", made beside the page's own thread. */
+  toJpeg = (id: number) => this.platform.cameras.frames.toJpeg(id);
 
   /** How far a frame has to be turned clockwise to stand upright. */
   get imageRotationDegrees() {

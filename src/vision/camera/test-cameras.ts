@@ -36,6 +36,7 @@ export class TestCameras implements Cameras {
     onFrame: () => () => {},
     connect: () => new MessageChannel().port1,
     keep: async () => undefined,
+    toJpeg: async () => "",
     onSilence: this.silence.add,
   };
   private isHeld = false;

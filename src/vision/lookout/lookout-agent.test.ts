@@ -4,13 +4,14 @@ import { ExploreAgent } from "../explore/explore-agent.ts";
 import { LookoutAgent } from "./lookout-agent.ts";
 
 const lookout = new LookoutAgent({} as ConstructorParameters<typeof LookoutAgent>[0]);
+const explorer = new ExploreAgent({} as ConstructorParameters<typeof ExploreAgent>[0]);
 
 test.each([
   [lookout, "/Look", ["/Look", "/More", "/Exit"]],
   [lookout, "/More", ["/More"]],
   [lookout, "/Exit", ["/Look"]],
-  [new ExploreAgent(), "/StartExplore", ["/StartExplore"]],
-  [new ExploreAgent(), "/FinishExplore", ["/StartExplore"]],
+  [explorer, "/StartExplore", ["/StartExplore"]],
+  [explorer, "/FinishExplore", ["/StartExplore"]],
 ])("%s: %s interrupts %j", (agent, incoming, interrupted) => {
   const make = (commandId: string) => new Command({ agentId: agent.id, commandId });
   const all = ["/Look", "/More", "/Exit", "/StartExplore", "/FinishExplore"];

@@ -316,7 +316,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
   }
 }
 
-const isExploring = (type: RecognitionType): type is RecognitionState["exploreChoice"] =>
+export const isExploring = (type: RecognitionType): type is RecognitionState["exploreChoice"] =>
   type === "explore" || type === "autoExplore";
 
 export const flashText = (mode: FlashMode) => translateKey(mode === "off" ? "A00023" : "A00035");

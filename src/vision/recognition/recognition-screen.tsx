@@ -9,7 +9,8 @@ import { useUi } from "../../ui/pages/page-context.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
-import { RecognitionBloc, type RecognitionServices } from "./recognition-bloc.ts";
+import { ExploreSwitch } from "./explore/explore-switch.tsx";
+import { isExploring, RecognitionBloc, type RecognitionServices } from "./recognition-bloc.ts";
 import styles from "./recognition-screen.module.css";
 import { RecognitionSubPages, type ShownSubPage } from "./recognition-sub-pages.ts";
 import { entryOf, findTypeInfo, listEntries, type RecognitionType } from "./recognition-type.ts";
@@ -79,6 +80,12 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
           </div>
         ))}
       </div>
+      {isExploring(type) && (
+        <ExploreSwitch
+          type={type}
+          onSwitch={(target) => bloc.add({ type: "SwitchRecognitionType", target, fromRoute: false })}
+        />
+      )}
       {usesCamera && <ZoomBar camera={camera} />}
     </div>
   );

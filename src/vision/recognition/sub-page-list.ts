@@ -4,4 +4,6 @@ import type { RecognitionSubPage } from "./recognition-sub-page.ts";
 export const subPageList: readonly RecognitionSubPage[] = [
   { type: "imageRecognition", load: () => import("./image/open-image-page.tsx") },
   { type: "trafficLightDetection", load: () => import("../traffic-lights/page/open-traffic-light-page.tsx") },
+  { type: "explore", load: () => import("./explore/open-explore-page.tsx") },
+  { type: "autoExplore", load: () => import("./explore/open-auto-explore-page.tsx") },
 ];

@@ -1,4 +1,3 @@
-import { permissionRequestRoute } from "../../../ui/permissions/permission-request-route.ts";
 import type { Assistant } from "../../../agents/assistant.ts";
 import type { TaskEndReason } from "../../../agents/commands/agent-task.ts";
 import type { LookoutAgent, LookoutAgentDelegate } from "../../lookout/lookout-agent.ts";
@@ -15,7 +14,6 @@ import type { Platform } from "../../../platform/platform.ts";
 import { comfortWhileWaiting } from "../../../speech/output/comfort-words.ts";
 import type { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
 import type { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
-import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
 import { askToWait } from "../../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
@@ -27,6 +25,7 @@ import {
   type ImageRecognitionState,
   type RecordingIntent,
 } from "./image-recognition-state.ts";
+import { NoticePages } from "./notice-pages.ts";
 import { PhotoConversation } from "./photo-conversation.ts";
 import { PhotoTaker } from "./photo-taker.ts";
 import { SpokenQuestion } from "./spoken-question.ts";
@@ -51,8 +50,8 @@ type Surroundings = {
 /** Farther away than this, in CSS pixels, letting go cancels. */
 const cancelDistance = 50;
 
-const log = (line: string | (() => string)) =>
-  print(() => `ImageRecognitionBloc: ${typeof line === "string" ? line : line()}`);
+const owner = "ImageRecognitionBloc";
+const log = (line: string | (() => string)) => print(() => `${owner}: ${typeof line === "string" ? line : line()}`);
 
 /** A photo is taken and told aloud, and answers questions. Until the first word is there, the user can't leave the page. */
 export class ImageRecognitionBloc
@@ -61,6 +60,7 @@ export class ImageRecognitionBloc
 {
   private readonly photoTaker: PhotoTaker;
   private readonly photo: PhotoConversation;
+  private readonly notices: NoticePages;
   /** What the user waits for. Each way out aborts it, and whoever works for it sees that after each wait. */
   private work = new AbortController();
   private question: SpokenQuestion | undefined;
@@ -77,9 +77,11 @@ export class ImageRecognitionBloc
   ) {
     super({ type: "ImageRecognitionIdle", isPageVisible: false, canFollowUp: false, description: "", answer: "" });
     const { camera, sounds, assistant, lookout } = services;
-    this.photo = new PhotoConversation(assistant, lookout.id);
-    this.wait = new AnswerWait(surroundings.tab);
-    this.photoTaker = new PhotoTaker({ camera, sounds, files: surroundings.platform.files });
+    const { tab, pages, platform } = surroundings;
+    this.photo = new PhotoConversation(assistant, lookout.id, owner);
+    this.wait = new AnswerWait(tab);
+    this.photoTaker = new PhotoTaker({ camera, sounds, files: platform.files }, owner);
+    this.notices = new NoticePages(assistant.userAgent, pages, platform.screenReader);
   }
 
   override open() {
@@ -135,10 +137,6 @@ export class ImageRecognitionBloc
       (state.type === "ImageRecognitionIdle" ||
         (state.type === "ImageRecognitionDescribing" && !isWaitingForText(state)))
     );
-  }
-
-  private get hasReader() {
-    return this.surroundings.platform.screenReader.isOn;
   }
 
   private get userAgent() {
@@ -249,7 +247,7 @@ export class ImageRecognitionBloc
   private async hearQuestion(intent: RecordingIntent, signal: AbortSignal) {
     const { vibration } = this.services;
     // The vibration says "speak": not before the phone listens.
-    const question = new SpokenQuestion(this.userAgent, () => void vibration.mediumImpactFeedback());
+    const question = new SpokenQuestion(this.userAgent, () => void vibration.mediumImpactFeedback(), owner);
     this.question = question;
     const photo = question.released.then(() => (intent === "look" ? this.takePhoto(signal) : undefined));
     question.start();
@@ -286,10 +284,7 @@ export class ImageRecognitionBloc
 
   private async askForMicrophone() {
     log("麦克风权限未授予，发出权限请求状态");
-    if (this.hasReader) void this.userAgent.stopAllSpeech();
-    else this.say(translateKey("A00211", { permission: "麦克风", action: "提问" }));
-    const title = "需要以下权限才能继续使用";
-    await this.surroundings.pages.open(permissionRequestRoute, { permissions: ["microphone"], title });
+    await this.notices.askForMicrophone();
   }
 
   private pointerMoved(distance: number) {
@@ -406,10 +401,7 @@ export class ImageRecognitionBloc
     this.wait.end();
     this.endWork();
     this.change({ type: "ImageRecognitionError" });
-    // The page that opens says it to a screen reader. Others hear it from the app, after what has come of the answer.
-    if (this.hasReader) void this.userAgent.stopAllSpeech();
-    else this.userAgent.speakText(message);
-    await this.surroundings.pages.open(networkErrorRoute, message);
+    await this.notices.tellFailure(message);
     log("从错误返回");
     if (this.isTelling) this.backToIdle();
   }

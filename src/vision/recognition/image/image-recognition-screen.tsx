@@ -15,6 +15,7 @@ import { ImageRecognitionBloc, type ImageRecognitionServices } from "./image-rec
 import styles from "./image-recognition-screen.module.css";
 import { isWaitingForText } from "./image-recognition-state.ts";
 import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
+import { PictureHint } from "./picture-hint.tsx";
 import { VolumeBars } from "./volume-bars.tsx";
 
 /** The whole picture is one button: a tap tells what is on it, holding it takes a question along. */
@@ -60,12 +61,7 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
     <div className={styles["screen"]}>
       <div className={styles["viewfinder"]}>
         <AdvancedCameraPreview camera={camera} />
-        {hasHint && (
-          <div className={styles["hint"]} aria-hidden="true">
-            <img src={platform.assets.url("assets/image/micnew.png")} alt="" />
-            {translateKey("A00183")}
-          </div>
-        )}
+        {hasHint && <PictureHint textKey="A00183" />}
         {isRecording && <VolumeBars />}
         <button ref={viewfinder} type="button" aria-label={translateKey("A00027")} {...press} />
       </div>

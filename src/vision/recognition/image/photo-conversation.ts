@@ -7,8 +7,6 @@ import { printed } from "../../../core/printed-form.ts";
 const lookScene = "default";
 const followUpScene = "default_test";
 
-const log = (line: () => string) => print(() => `ImageRecognitionBloc: ${line()}`);
-
 /** What is asked about the latest photo. The answers come to the agent's delegates. */
 export class PhotoConversation {
   private task: AgentTask | undefined;
@@ -17,6 +15,8 @@ export class PhotoConversation {
   constructor(
     private readonly assistant: Assistant,
     private readonly agentId: string,
+    /** Whose conversation it is, for the log. */
+    private readonly owner: string,
   ) {}
 
   /** More can be asked about the photo. */
@@ -25,15 +25,15 @@ export class PhotoConversation {
   }
 
   /** Whether the agent has taken the photo; without a question it is described. */
-  async look(photo: string, question: string) {
+  async look(photo: string, question: string, more: object = { scene: lookScene }) {
     this.task = undefined;
-    return this.send("/Look", "", { q: question, image: photo, scene: lookScene });
+    return this.send("/Look", "", { q: question, image: photo, ...more });
   }
 
   /** Whether the agent works on it. */
   async askMore(question: string) {
     if (this.isOpen) return this.send("/More", this.task!.id, { q: question, scene: followUpScene });
-    log(() => "任务无效，无法追问");
+    this.log(() => "任务无效，无法追问");
     return false;
   }
 
@@ -49,22 +49,26 @@ export class PhotoConversation {
     return true;
   }
 
-  private async send(commandId: string, taskId: string, parameters: Readonly<Record<string, string>>) {
+  private async send(commandId: string, taskId: string, parameters: Readonly<Record<string, unknown>>) {
     const name = commandId.slice(1);
-    log(() => `发送 ${name} 命令`);
+    this.log(() => `发送 ${name} 命令`);
     const { agentId } = this;
     const command = (this.command = new Command({ agentId, commandId, taskId, parameters }));
     try {
       const { code, errorMessage, tasks } = await this.assistant.dispatchToAgent(command);
       if (tasks[0]) {
         this.task = tasks[0];
-        log(() => `保存任务 ${tasks[0]!.id}`);
+        this.log(() => `保存任务 ${tasks[0]!.id}`);
       }
       if (code === "ok" || code === "inprogress") return true;
-      log(() => `${name} 命令执行失败: ${printed(errorMessage)}`);
+      this.log(() => `${name} 命令执行失败: ${printed(errorMessage)}`);
     } catch (error) {
-      log(() => `${name} 命令执行失败: ${printed(error)}`);
+      this.log(() => `${name} 命令执行失败: ${printed(error)}`);
     }
     return false;
+  }
+
+  private log(line: () => string) {
+    print(() => `${this.owner}: ${line()}`);
   }
 }

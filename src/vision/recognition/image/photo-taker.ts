@@ -15,37 +15,39 @@ const attempts = 3;
 const pause = 500;
 const longestWait = 5000;
 
-const log = (line: string) => print(`ImageRecognitionBloc: ${line}`);
-
 /** Takes photos for those who can't see whether one was taken. The signal says that nobody wants it any more. */
 export class PhotoTaker {
-  constructor(private readonly services: PhotoTakerServices) {}
+  constructor(
+    private readonly services: PhotoTakerServices,
+    /** Who wants the photos, for the log. */
+    private readonly owner: string,
+  ) {}
 
   /** The photo's path, or nothing after three attempts. The file belongs to whoever asked. */
   async captureWithRetries(signal: AbortSignal): Promise<string | undefined> {
     const { camera, sounds } = this.services;
     for (let attempt = 1; attempt <= attempts && !signal.aborted; attempt++) {
-      log(`尝试拍照，第 ${attempt} 次`);
+      this.log(`尝试拍照，第 ${attempt} 次`);
       try {
         if (await camera.waitForInitialization()) {
           if (signal.aborted) break;
           const photo = await camera.takePicture();
           if (photo !== undefined && !signal.aborted) {
-            log("拍照成功");
+            this.log("拍照成功");
             sounds.playSound("shot");
             return photo;
           }
           if (photo !== undefined) await this.discard(photo);
-          else log("拍照返回 null，尝试重新初始化");
-        } else log("相机未就绪，等待后重试");
+          else this.log("拍照返回 null，尝试重新初始化");
+        } else this.log("相机未就绪，等待后重试");
       } catch (error) {
-        log(`拍照失败，第 ${attempt} 次: ${printed(error)}`);
+        this.log(`拍照失败，第 ${attempt} 次: ${printed(error)}`);
       }
       if (signal.aborted || attempt === attempts) break;
       await this.openCameraAgain();
       await delay(pause);
     }
-    if (signal.aborted) log("页面已不可见，取消拍照");
+    if (signal.aborted) this.log("页面已不可见，取消拍照");
     return undefined;
   }
 
@@ -53,14 +55,14 @@ export class PhotoTaker {
   async whenCameraIsReady() {
     const { camera } = this.services;
     if (camera.isCameraReady) return true;
-    log("相机未就绪，等待初始化...");
+    this.log("相机未就绪，等待初始化...");
     const { promise, resolve } = Promise.withResolvers<boolean>();
     const stopListening = camera.onChange(() => camera.isCameraReady && resolve(true));
     const timer = setTimeout(() => resolve(false), longestWait);
     const isReady = await promise;
     clearTimeout(timer);
     stopListening();
-    log(isReady ? "相机已就绪，继续自动拍照" : "等待相机超时，自动拍照取消");
+    this.log(isReady ? "相机已就绪，继续自动拍照" : "等待相机超时，自动拍照取消");
     return isReady;
   }
 
@@ -68,14 +70,18 @@ export class PhotoTaker {
   async discard(photo: string | undefined) {
     const { files } = this.services;
     if (photo === undefined || !files.exists(photo)) return;
-    await files.delete(photo).catch((error: unknown) => log(`删除照片失败: ${printed(error)}`));
+    await files.delete(photo).catch((error: unknown) => this.log(`删除照片失败: ${printed(error)}`));
   }
 
   private async openCameraAgain() {
     try {
       await this.services.camera.initializeCamera();
     } catch (error) {
-      log(`重新初始化相机失败: ${printed(error)}`);
+      this.log(`重新初始化相机失败: ${printed(error)}`);
     }
+  }
+
+  private log(line: string) {
+    print(() => `${this.owner}: ${line}`);
   }
 }

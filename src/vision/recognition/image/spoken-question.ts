@@ -7,8 +7,6 @@ import type { VoiceInputListener, VoiceInputState } from "../../../speech/input/
 /** Nobody asks anything in less, and what is recorded in it is no sound file. */
 const shortestQuestion = 200;
 
-const log = (line: () => string) => print(() => `ImageRecognitionBloc: ${line()}`);
-
 /** One question, spoken while a button is held. */
 export class SpokenQuestion implements VoiceInputListener {
   private text = "";
@@ -25,6 +23,8 @@ export class SpokenQuestion implements VoiceInputListener {
   constructor(
     private readonly userAgent: UserAgent,
     private readonly onListening: () => void,
+    /** Whose question it is, for the log. */
+    private readonly owner: string,
   ) {}
 
   start() {
@@ -35,7 +35,7 @@ export class SpokenQuestion implements VoiceInputListener {
     try {
       await this.userAgent.startListening(this);
     } catch (error) {
-      log(() => `开始语音输入失败: ${printed(error)}`);
+      this.log(() => `开始语音输入失败: ${printed(error)}`);
       this.fail("录音启动失败", error);
     }
     // It may have waited for its turn, and nobody else would stop it.
@@ -50,7 +50,7 @@ export class SpokenQuestion implements VoiceInputListener {
       await this.userAgent.stopListening(false);
       this.hearing.resolve(this.text.trim());
     } catch (error) {
-      log(() => `停止语音输入失败: ${printed(error)}`);
+      this.log(() => `停止语音输入失败: ${printed(error)}`);
       this.fail("语音识别失败", error);
     }
   }
@@ -66,37 +66,41 @@ export class SpokenQuestion implements VoiceInputListener {
   private async throwAway() {
     await this.userAgent
       .stopListening(true)
-      .catch((error: unknown) => log(() => `停止语音输入失败: ${printed(error)}`));
+      .catch((error: unknown) => this.log(() => `停止语音输入失败: ${printed(error)}`));
   }
 
   onVoiceInputStateChanged(state: VoiceInputState) {
-    log(() => `语音输入状态变化: ${state}`);
+    this.log(() => `语音输入状态变化: ${state}`);
     if (state !== "listening" || this.isCancelled) return;
     this.listeningSince = performance.now();
     this.onListening();
   }
 
   onRecognitionStarted() {
-    log(() => "开始语音识别");
+    this.log(() => "开始语音识别");
   }
 
   onRecognizedText(text: string) {
-    log(() => `收到语音文本: ${text}`);
+    this.log(() => `收到语音文本: ${text}`);
     this.text += text;
   }
 
   onRecognitionCompleted() {
-    log(() => "语音识别完成");
+    this.log(() => "语音识别完成");
     this.hearing.resolve(this.text.trim());
   }
 
   onVoiceInputError(error: AppException) {
-    log(() => `语音输入错误: ${printed(error)}`);
+    this.log(() => `语音输入错误: ${printed(error)}`);
     this.hearing.reject(error);
   }
 
   onVoiceInputDiscarded() {
     if (!this.isCancelled) this.hearing.resolve(undefined);
+  }
+
+  private log(line: () => string) {
+    print(() => `${this.owner}: ${line()}`);
   }
 
   private fail(message: string, error: unknown) {

@@ -1,0 +1,68 @@
+import { useEffect, useRef } from "react";
+import { translateKey, type TextKey } from "../../../core/language/translations.ts";
+import { useBack } from "../../../ui/behaviours/use-back.ts";
+import { useBlocState } from "../../../ui/behaviours/use-bloc.ts";
+import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
+import { useUi } from "../../../ui/pages/page-context.ts";
+import { CameraPermissionGate } from "../../../ui/permissions/camera-permission-gate.tsx";
+import type { CameraService } from "../../camera/camera-service.ts";
+import { AdvancedCameraPreview } from "../../camera/preview/advanced-camera-preview.tsx";
+import { useCamera } from "../../camera/preview/use-camera.ts";
+import { useLateCameraNotice } from "../../camera/preview/use-late-camera-notice.ts";
+import { PictureHint } from "../image/picture-hint.tsx";
+import { useWayBack } from "../../camera/preview/use-way-back.ts";
+import { VolumeBars } from "../image/volume-bars.tsx";
+import type { AskingBloc } from "./asking-bloc.ts";
+import styles from "./asked-picture.module.css";
+import type { ExplorePhase, ExploreState } from "./explore-state.ts";
+
+type AskedPictureProps = {
+  bloc: AskingBloc;
+  camera: CameraService;
+  /** What the picture is called … */
+  labelKey: (state: ExploreState) => TextKey;
+  /** … and what is written on it while nothing happens. */
+  hintKey: (state: ExploreState) => TextKey;
+};
+
+const holdDelay = 200;
+const atWork: readonly ExplorePhase["type"][] = ["Capturing", "Interpreting", "Exploring"];
+const waiting: readonly ExplorePhase["type"][] = ["Recognizing", "Stopping"];
+
+/** The whole picture is one button: it is held to ask, and tapped for what the page does with the question. */
+export function AskedPicture({ bloc, camera, labelKey, hintKey }: AskedPictureProps) {
+  const { platform } = useUi();
+  useCamera(camera);
+  const state = useBlocState(bloc);
+  const press = useHoldOrTap({
+    onTap: () => bloc.add({ type: "Tapped" }),
+    onHoldStart: () => bloc.add({ type: "LongPressStarted" }),
+    onHoldMove: (x, y) => bloc.add({ type: "LongPressMoved", x, y }),
+    onHoldEnd: (isCancelled) => bloc.add({ type: "LongPressEnded", isCancelled }),
+    holdDelay,
+  });
+  const { isCameraReady } = camera;
+  const picture = useRef<HTMLButtonElement>(null);
+  useWayBack(picture, isCameraReady);
+  // The picture goes with the camera, and with it the button that is being held.
+  useEffect(() => {
+    if (!isCameraReady) bloc.add({ type: "LongPressEnded", isCancelled: true });
+  }, [bloc, isCameraReady]);
+  const canGoBack = state.isPageVisible && [...atWork, ...waiting].includes(state.type);
+  useBack(canGoBack ? () => bloc.add({ type: "BackPressed" }) : undefined);
+  useLateCameraNotice(state.isPageVisible && !isCameraReady);
+
+  if (!isCameraReady) return <CameraPermissionGate action="拍摄" />;
+  return (
+    <div className={styles["picture"]}>
+      <AdvancedCameraPreview camera={camera} />
+      {state.type === "Idle" && <PictureHint textKey={hintKey(state)} />}
+      {state.type === "Recording" && <VolumeBars />}
+      <div className={styles["over"]} aria-hidden="true">
+        {atWork.includes(state.type) && <img src={platform.assets.url("assets/image/logo_loading.gif")} alt="" />}
+        {waiting.includes(state.type) && <span />}
+      </div>
+      <button ref={picture} type="button" aria-label={translateKey(labelKey(state))} {...press} />
+    </div>
+  );
+}

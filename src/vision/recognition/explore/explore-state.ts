@@ -1,0 +1,28 @@
+import type { AppException } from "../../../core/app-exception.ts";
+
+/** Both ways of exploring. Each knows the phases of its own work and those of asking. */
+export type ExploreState = {
+  readonly isPageVisible: boolean;
+  /** The question that holds until the next one. */
+  readonly prompt: string | undefined;
+} & ExplorePhase;
+
+export type ExplorePhase =
+  | { readonly type: "Idle" }
+  /** The picture is held, and the user speaks. */
+  | { readonly type: "Recording"; readonly isCancelling: boolean }
+  | { readonly type: "Recognizing" }
+  /** Photo by photo: it is taken, the answer is awaited, and then read aloud. */
+  | { readonly type: "Capturing" | "Interpreting" | "AiSpeaking" }
+  /** Without end, until it is stopped. */
+  | { readonly type: "Exploring" | "Stopping" }
+  /** The user is being told. */
+  | { readonly type: "Error"; readonly error: AppException };
+
+export type ExploreEvent =
+  | { type: "PageVisibilityChanged"; isVisible: boolean }
+  | { type: "Tapped" | "BackPressed" | "LongPressStarted" }
+  /** Where the finger is, in CSS pixels from where it came down. */
+  | { type: "LongPressMoved"; x: number; y: number }
+  /** Cancelled when the finger was taken from the picture, not lifted. */
+  | { type: "LongPressEnded"; isCancelled: boolean };

@@ -1,0 +1,20 @@
+import { Assistant } from "../../../agents/assistant.ts";
+import { featureUsageKey } from "../../../core/feature-usage.ts";
+import { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
+import { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
+import { CameraService } from "../../camera/camera-service.ts";
+import { LookoutAgent } from "../../lookout/lookout-agent.ts";
+import type { OpenSubPage } from "../recognition-sub-page.ts";
+import { ExploreScreen } from "./explore-screen.tsx";
+
+export const openSubPage: OpenSubPage = ({ get }) => {
+  const services = {
+    camera: get(CameraService),
+    assistant: get(Assistant),
+    lookout: get(LookoutAgent),
+    sounds: get(SoundPlayer),
+    vibration: get(VibrateService),
+    usage: get(featureUsageKey),
+  };
+  return ({ tab }) => <ExploreScreen tab={tab} services={services} />;
+};

@@ -1,0 +1,31 @@
+import type { UserAgent } from "../../../agents/speaking/user-agent.ts";
+import { translateKey } from "../../../core/language/translations.ts";
+import type { PageOpener } from "../../../core/page-route.ts";
+import type { Platform } from "../../../platform/platform.ts";
+import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
+import { permissionRequestRoute } from "../../../ui/permissions/permission-request-route.ts";
+
+/** What the user has to read before they go on. A screen reader says it as the page opens; the others hear it from the app. */
+export class NoticePages {
+  constructor(
+    private readonly userAgent: UserAgent,
+    private readonly pages: PageOpener,
+    private readonly screenReader: Platform["screenReader"],
+  ) {}
+
+  /** Ends when the user has come back. */
+  async askForMicrophone() {
+    const speech = translateKey("A00211", { permission: "麦克风", action: "提问" });
+    void this.userAgent.stopAllSpeech();
+    if (!this.screenReader.isOn) this.userAgent.speakText(speech);
+    const title = "需要以下权限才能继续使用";
+    await this.pages.open(permissionRequestRoute, { permissions: ["microphone"], title });
+  }
+
+  /** After what has come of an answer. Ends when the user has come back. */
+  async tellFailure(message: string) {
+    if (this.screenReader.isOn) void this.userAgent.stopAllSpeech();
+    else this.userAgent.speakText(message);
+    await this.pages.open(networkErrorRoute, message);
+  }
+}
