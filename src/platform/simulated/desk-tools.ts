@@ -1,6 +1,7 @@
 /** What the app lets the desk do beyond what a phone's own keys and sensors can. The app hands it to the phone. */
 export interface DeskTools {
   readonly speech: SpeechTools;
+  openDebugPage(): void;
   /** Follows the sheet or card in the live picture until it is closed. */
   openDocuments(isCard: boolean): DocumentTools;
 }
