@@ -1,4 +1,5 @@
 import { ConfigManager } from "../core/configuration/config-manager.ts";
+import { VolumeShortcutTriggerService } from "../core/shortcuts/volume-shortcut-trigger-service.ts";
 import { DebugService } from "../core/debug-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
@@ -38,7 +39,9 @@ export function open({ get }: FeatureSurroundings): FeatureParts {
       featurePage(webPageRoute, WebPageScreen),
       featurePage(helpArticleRoute, HelpArticleScreen),
       featurePage(shakeActionRoute, (props) => <ShakeActionPage {...props} config={config} />),
-      featurePage(volumeKeyActionsRoute, (props) => <VolumeKeyActionsPage {...props} config={config} />),
+      featurePage(volumeKeyActionsRoute, (props) => (
+        <VolumeKeyActionsPage {...props} config={config} hasKeys={get(VolumeShortcutTriggerService).hasKeys} />
+      )),
       featurePage(debugRoute, () => <DebugPage debug={get(DebugService)} />),
     ],
   };

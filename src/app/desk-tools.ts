@@ -1,3 +1,4 @@
+import { debugRoute } from "../account/settings/debug/debug-route.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
 import type { Platform } from "../platform/platform.ts";
@@ -16,9 +17,10 @@ import {
   type TtsPriority,
 } from "../speech/output/speech-utterance.ts";
 import { VoiceSettingsBloc } from "../speech/output/voices/voice-settings-bloc.ts";
-import { soundEvents, SoundPlayer } from "../speech/sounds/sound-player.ts";
+import { soundEvents, SoundPlayer, type SoundEvent } from "../speech/sounds/sound-player.ts";
 import { SystemSound } from "../speech/sounds/system-sound.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { PageStack } from "../ui/pages/page-stack.ts";
 import { CameraService } from "../vision/camera/camera-service.ts";
 import { AndroidDocumentDetector } from "../vision/documents/android-document-detector.ts";
 import { DocumentDetectionService, usualDetection } from "../vision/documents/document-detection-service.ts";
@@ -29,9 +31,21 @@ import {
 } from "../vision/documents/document-posture-detector.ts";
 import { quadOf } from "../vision/documents/document-quad.ts";
 
+const soundNames: Readonly<Record<SoundEvent, string>> = {
+  loading: "正在加载",
+  micOn: "麦克风打开",
+  micOff: "麦克风关闭",
+  shot: "快门",
+  bingo: "找到了",
+  redLight: "红灯",
+  greenLight: "绿灯",
+  elevator: "电梯",
+};
+
 /** What the desk's controls can ask of the app. Services are built when they are first used, as for the app itself. */
 export function createDeskTools(registry: ServiceRegistry, platform: Platform): DeskTools {
   return {
+    openDebugPage: () => void registry.resolve(PageStack).open(debugRoute),
     speech: speechTools(registry),
     position: () => describePosition(registry),
     openDocuments: (isCard) => openDocuments(registry, platform, isCard),
@@ -108,21 +122,21 @@ function speechTools(registry: ServiceRegistry): SpeechTools {
     openVoices: () => openVoices(registry),
     cues: [
       ...soundEvents.map((event) => ({
-        name: event,
+        name: soundNames[event],
         start: () => {
           const sounds = registry.resolve(SoundPlayer);
           const id = sounds.playSound(event);
           return () => void sounds.stopSound(id);
         },
       })),
-      { name: "playMicOn", start: () => void systemSound().playMicOn(false) },
-      { name: "playMicOff", start: () => void systemSound().playMicOff() },
-      { name: "playVadSpeechEnd", start: () => void systemSound().playVadSpeechEnd() },
-      { name: "lightImpactFeedback", start: () => void vibration().lightImpactFeedback() },
-      { name: "mediumImpactFeedback", start: () => void vibration().mediumImpactFeedback() },
-      { name: "heavyImpactFeedback", start: () => void vibration().heavyImpactFeedback() },
-      { name: "continuousVibration", start: () => void vibration().continuousVibration(1000) },
-      { name: "workingFeedback", start: () => void vibration().workingFeedback() },
+      { name: "开始录音", start: () => void systemSound().playMicOn(false) },
+      { name: "结束录音", start: () => void systemSound().playMicOff() },
+      { name: "说完了", start: () => void systemSound().playVadSpeechEnd() },
+      { name: "轻震", start: () => void vibration().lightImpactFeedback() },
+      { name: "中震", start: () => void vibration().mediumImpactFeedback() },
+      { name: "重震", start: () => void vibration().heavyImpactFeedback() },
+      { name: "震动一秒", start: () => void vibration().continuousVibration(1000) },
+      { name: "工作中的震动", start: () => void vibration().workingFeedback() },
     ],
   };
 }

@@ -9,7 +9,7 @@ import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import type { AgreementSigning } from "../way-in/auth-wrapper-v2.tsx";
 import { AgreementSigningBloc } from "./agreement-signing-bloc.ts";
-import styles from "./agreement-signing-screen.module.css";
+import { AgreementText } from "./agreement-text.tsx";
 import type { AgreementsService } from "./agreements-service.ts";
 
 /** Leads through the agreements, one text after the other. */
@@ -61,11 +61,7 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
       footer={buttons}
     >
       {status === "ready" ? (
-        <div className={styles["text"]}>
-          {content?.content.split(/\n+/).map((paragraph, at) => (
-            <p key={at}>{paragraph}</p>
-          ))}
-        </div>
+        <AgreementText text={content?.content ?? ""} />
       ) : status === "error" && !hasErrorPage ? (
         <p role="alert">{errorMessage}</p>
       ) : (

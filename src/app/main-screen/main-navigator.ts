@@ -6,6 +6,7 @@ import type { AppRouteDelegate, AppRouteService } from "../../core/routes/app-ro
 import { subRouteOf, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
 import { ShownChoice, type Shown } from "../../core/shown.ts";
+import type { Files } from "../../platform/stores/files.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import type { TabPageHandlers } from "../../ui/tabs/tab-page.ts";
@@ -22,6 +23,7 @@ export type MainNavigatorServices = {
 
 type Surroundings = {
   readonly pages: PageStack;
+  readonly files: Pick<Files, "delete">;
   /** The app itself, whatever page is on top. */
   readonly app: Shown;
   /** The page that the tabs stand on. */
@@ -60,7 +62,7 @@ export class MainNavigator implements AppRouteDelegate {
       chat: link("chat"),
       settings: link("settings"),
     };
-    this.sharedImages = new SharedImages(bloc, surroundings.pages, surroundings.app, () =>
+    this.sharedImages = new SharedImages(bloc, surroundings.pages, surroundings.app, surroundings.files, () =>
       bloc.add({ type: "ForceTabSwitch", tab: "chat", onDone: () => this.focusWhenStanding("chat") }),
     );
   }
@@ -87,6 +89,7 @@ export class MainNavigator implements AppRouteDelegate {
     const { routes, sharing, wakelock } = this.services;
     for (const end of this.endings) end();
     this.shownTab.choose(undefined);
+    this.sharedImages.close();
     sharing.setShareDelegate(undefined);
     void attempt("MainScreen: 清除导航代理失败", () => routes.setDelegate(undefined));
     void attempt("禁用屏幕常亮失败", async () => {

@@ -133,7 +133,9 @@ test("a shared picture opens when the app is there, then the chat; a link on the
   const { imagePath } = pages.top.args as { imagePath: string };
   expect(await files.readText(imagePath)).toBe("one");
   pages.close(pages.top.id);
-  await expect.element(title("对话")).toBeVisible();
+  await expect.element(title("对话")).toHaveFocus();
+  // Neither this picture nor the one that came too early stays on the phone.
+  await expect.poll(() => files.list(`${files.temporaryDirectory}/shared`)).toEqual([]);
 
   phone.openLink("kestrova://settings");
   await expect.element(title("设置")).toBeVisible();

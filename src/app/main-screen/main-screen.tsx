@@ -31,6 +31,7 @@ export function MainScreen({ services, tabPages }: { services: MainScreenService
     () =>
       new MainNavigator(bloc, services, {
         pages,
+        files: platform.files,
         app,
         page: shown,
         focusTab: (tab) => requestAccessibilityFocus(titleOf(tab)),

@@ -1,6 +1,8 @@
 import type { ShareDelegate } from "../../account/sharing/share-intent-service.ts";
 import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
+import type { Files } from "../../platform/stores/files.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import { albumImageRecognitionRoute } from "../../vision/album/album-image-recognition-route.ts";
 import type { MainBloc } from "./main-bloc.ts";
@@ -15,6 +17,7 @@ export class SharedImages implements ShareDelegate {
     private readonly bloc: MainBloc,
     private readonly pages: PageStack,
     private readonly app: Shown,
+    private readonly files: Pick<Files, "delete">,
     /** The conversation goes on about the picture. */
     private readonly openChat: () => void,
   ) {}
@@ -23,6 +26,7 @@ export class SharedImages implements ShareDelegate {
     print(() => `MainScreen: 收到分享图片: ${path}`);
     if (this.isProcessing) {
       print("MainScreen: 正在处理分享，忽略新的分享");
+      this.discard(path);
       return;
     }
     this.isProcessing = true;
@@ -38,6 +42,12 @@ export class SharedImages implements ShareDelegate {
   /** A route closes the pages over the main screen and says itself where the user goes next. */
   routeTaken() {
     this.isLeftByRoute = true;
+  }
+
+  /** The user has gone before the picture was shown. */
+  close() {
+    if (this.pendingImage !== undefined) this.discard(this.pendingImage);
+    this.pendingImage = undefined;
   }
 
   openPendingImage() {
@@ -56,10 +66,16 @@ export class SharedImages implements ShareDelegate {
       this.isLeftByRoute = false;
       await this.pages.open(albumImageRecognitionRoute, { imagePath, isLatestPhoto: false });
     }
+    this.discard(imagePath);
     this.isProcessing = false;
     if (this.bloc.isClosed || this.isLeftByRoute) return;
     print("MainScreen: 从图片识别页面返回，切换到对话 tab");
     this.openChat();
+  }
+
+  /** What another app has handed over is nobody's after its page, least of all the next user's. */
+  private discard(path: string) {
+    this.files.delete(path).catch((error: unknown) => print(() => `MainScreen: 删除分享图片失败: ${printed(error)}`));
   }
 
   private async closeOpenRecognition() {

@@ -15,6 +15,7 @@ export async function runOnSimulatedPhone(address: URLSearchParams) {
   const phone = await SimulatedPhone.create(phoneOptionsFrom(address));
   window.phone = phone;
   phone.receiveMessages();
+  phone.followScreenReader();
   const registry = new ServiceRegistry();
   phone.tools = createDeskTools(registry, phone.platform);
   await runApp(phone.platform, (line) => phone.log.push(line), registry);

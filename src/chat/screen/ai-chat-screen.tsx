@@ -40,7 +40,8 @@ export function AiChatScreen({ tab, services }: TabPageProps & { services: AiCha
     <div className={styles["page"]}>
       <h1 tabIndex={-1}>{translateKey("A00060")}</h1>
       <p className={styles["note"]}>{translateKey("A00160")}</p>
-      <div className={styles["scroller"]}>
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- a long conversation is scrolled by keys, too */}
+      <section className={styles["scroller"]} aria-label="对话记录" tabIndex={0}>
         <div className={styles["conversation"]}>
           {isAskedForPhoto && <p>{noPhotosYet}。</p>}
           {messages.length > 0 && (
@@ -57,7 +58,7 @@ export function AiChatScreen({ tab, services }: TabPageProps & { services: AiCha
           {isLoaded && messages.length === 0 && <p>输入问题，助手会马上读出回答。</p>}
           {error && <p className={styles["error"]}>{userMessageForException(error)}</p>}
         </div>
-      </div>
+      </section>
       <QuestionField
         text={draft}
         onChange={(text) => bloc.add({ type: "DraftChanged", text })}

@@ -263,16 +263,17 @@ function isSameRecord<D extends ConfigDomain>(domain: D, one: ConfigDomains[D], 
   return JSON.stringify(domainToJson(domain, one)) === JSON.stringify(domainToJson(domain, other));
 }
 
-/** The name of the record that a value has the fields of. */
-function recordNameOf(record: object) {
-  const form = Object.values(configDomains).find(({ defaults }) => Object.keys(defaults).every((key) => key in record));
+/** The name of the record that a value has the fields of. Two have the same: then it is the one that was meant. */
+function recordNameOf(record: object, meant: ConfigDomain) {
+  const forms = [configDomains[meant], ...Object.values(configDomains)];
+  const form = forms.find(({ defaults }) => Object.keys(defaults).every((key) => key in record));
   return form?.recordName ?? record.constructor.name;
 }
 
 function checkRecord(domain: ConfigDomain, record: object) {
   if (!Object.hasOwn(configDomains, domain)) throw new TypeError(`未知的配置域: ${domain}`);
   const expected = configDomains[domain].recordName;
-  const actual = recordNameOf(record);
+  const actual = recordNameOf(record, domain);
   if (!writableDomains.includes(domain) || actual !== expected) {
     throw new TypeError(`配置类型不匹配: 期望 ${expected}，实际 ${actual}`);
   }

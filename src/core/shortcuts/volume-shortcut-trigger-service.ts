@@ -22,6 +22,8 @@ export class VolumeShortcutTriggerService {
   private resumedAt = 0;
   private resumeGuardUntil = 0;
   private sentPolicy: ConsumePolicy | undefined;
+  /** A browser keeps the volume keys to itself. */
+  hasKeys = true;
   private syncing = false;
   private resyncRequested = false;
 
@@ -80,7 +82,7 @@ export class VolumeShortcutTriggerService {
       await this.channels.invoke("com.kestrova.app/volume_key_control", "setConsumeSystemVolumeKeys", policy);
       this.sentPolicy = policy;
     } catch (error) {
-      if (error instanceof MissingPluginError) return;
+      if (error instanceof MissingPluginError) return void (this.hasKeys = false);
       print(() => `VolumeShortcutTriggerService: set consume policy failed: ${printed(error)}`);
     }
   }

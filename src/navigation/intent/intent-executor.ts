@@ -40,7 +40,7 @@ export class IntentExecutor {
 
   private async ask(question: string) {
     await this.voice.speakNavigationText(question);
-    return intentFailed;
+    return { ...intentFailed, said: question };
   }
 
   private async answerCurrentLocation() {
@@ -48,8 +48,9 @@ export class IntentExecutor {
       print(() => `IntentExecutor: 获取位置失败 - ${printed(error)}`);
     });
     if (!location?.address) return this.ask("无法获取当前位置");
-    await this.voice.speakNavigationText(`您当前在${simplifyAddress(location.address)}`);
-    return intentSucceeded();
+    const said = `您当前在${simplifyAddress(location.address)}`;
+    await this.voice.speakNavigationText(said);
+    return { ...intentSucceeded(), said };
   }
 }
 

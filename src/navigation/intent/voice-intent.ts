@@ -14,6 +14,8 @@ export type IntentExecutionResult = {
   /** What the screen that asked should do next. */
   readonly action?: IntentAction;
   readonly params: Readonly<Record<string, string>>;
+  /** What the user has been told already. */
+  readonly said?: string;
 };
 
 export const intentSucceeded = (

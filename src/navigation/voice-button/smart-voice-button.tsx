@@ -19,12 +19,14 @@ export function SmartVoiceButton({ service, ...callbacks }: SmartVoiceButtonProp
   const onRecognizedText = useEffectEvent((text: string) => callbacks.onRecognizedText(text));
   const onActionResult = useEffectEvent<typeof callbacks.onActionResult>((result) => callbacks.onActionResult(result));
   const onMicPermissionMissing = useEffectEvent(() => callbacks.onMicPermissionMissing());
+  const onTold = useEffectEvent((text: string) => callbacks.onTold(text));
   useEffect(() => {
     isShown.current = true;
     const endCallbacks = service.callBack({
       onRecognizedText: (text) => onRecognizedText(text),
       onActionResult: (result) => onActionResult(result),
       onMicPermissionMissing: () => onMicPermissionMissing(),
+      onTold: (text) => onTold(text),
     });
     return () => {
       isShown.current = false;

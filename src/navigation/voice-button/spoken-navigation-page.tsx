@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { translateKey } from "../../core/language/translations.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
 import { describeVoiceIntent, type IntentExecutionResult } from "../intent/voice-intent.ts";
@@ -34,6 +34,17 @@ export function SpokenNavigationPage({ createVoiceInteraction, speech }: SpokenN
   const [answer, setAnswer] = useState("");
   const [isMicMissing, setMicMissing] = useState(false);
 
+  useEffect(
+    () =>
+      service.onStateChanged((state) => {
+        if (state !== "listening") return;
+        setMicMissing(false);
+        setHeard("");
+        setAnswer("");
+      }),
+    [service],
+  );
+
   const answerIntent = (result: IntentExecutionResult) => {
     const text = nameIntent(result);
     setAnswer(text);
@@ -63,11 +74,8 @@ export function SpokenNavigationPage({ createVoiceInteraction, speech }: SpokenN
         <p>点一下语音输入，听到提示音后说出要去的地方，例如，去人民广场。</p>
         <SmartVoiceButton
           service={service}
-          onRecognizedText={(text) => {
-            setMicMissing(false);
-            setHeard(text);
-            setAnswer("");
-          }}
+          onRecognizedText={setHeard}
+          onTold={setAnswer}
           onActionResult={answerIntent}
           onMicPermissionMissing={tellMicMissing}
         />

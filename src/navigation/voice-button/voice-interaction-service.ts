@@ -23,6 +23,8 @@ export type VoiceInteractionCallbacks = {
   /** The user wants something that this screen does. */
   onActionResult?(result: IntentExecutionResult): void;
   onMicPermissionMissing?(): void;
+  /** What the user is told, failures included: it can be read again, too. */
+  onTold?(text: string): void;
 };
 
 type Neighbours = {
@@ -205,9 +207,7 @@ export class VoiceInteractionService implements VoiceInputListener {
     }
     void this.neighbours.vibration.errorVibrate();
     const tellsItself = error.type === "networkException" || error.code === microphoneLost;
-    void this.neighbours.voice.speakNavigationText(
-      tellsItself ? userMessageForException(error) : "语音识别失败，请重试",
-    );
+    void this.tell(tellsItself ? userMessageForException(error) : "语音识别失败，请重试");
   }
 
   async onFinalRecording(path: string) {
@@ -231,7 +231,7 @@ export class VoiceInteractionService implements VoiceInputListener {
     log(() => "提交语音输入");
     const text = this.text.trim();
     if (text === "") {
-      await this.neighbours.voice.speakNavigationText(notUnderstood);
+      await this.tell(notUnderstood);
       this.setState("idle");
       return;
     }
@@ -264,7 +264,7 @@ export class VoiceInteractionService implements VoiceInputListener {
   }
 
   private async handleResponse(text: string, understood: NavigationIntentResult | undefined, isWanted: () => boolean) {
-    const { recognition, voice } = this.neighbours;
+    const { recognition } = this.neighbours;
     if (text !== "") {
       this.text = text;
       this.callbacks.onRecognizedText?.(text);
@@ -274,15 +274,20 @@ export class VoiceInteractionService implements VoiceInputListener {
     const intent =
       understood ?? (text === "" ? undefined : await recognition.recognizeNavigationIntent(text, this.history));
     if (!isWanted()) return;
-    if (!intent) await voice.speakNavigationText(notUnderstood);
+    if (!intent) await this.tell(notUnderstood);
     else if (intent.type === "functionCall") await this.executeFunctionCall(intent.functionCall);
     else {
       this.setState("executing");
       const content = intent.content?.trim() ?? "";
-      await voice.speakNavigationText(content || unsupported);
+      await this.tell(content || unsupported);
       if (content !== "") this.remember({ role: "assistant", content });
     }
     if (isWanted()) this.setState("idle");
+  }
+
+  private tell(text: string) {
+    this.callbacks.onTold?.(text);
+    return this.neighbours.voice.speakNavigationText(text);
   }
 
   private remember(message: IntentHistoryMessage) {
@@ -290,16 +295,17 @@ export class VoiceInteractionService implements VoiceInputListener {
   }
 
   private async executeFunctionCall(functionCall: IntentFunctionCall | undefined) {
-    const { executor, vibration, voice } = this.neighbours;
+    const { executor, vibration } = this.neighbours;
     const call = convertFunctionCall(functionCall);
     const action = call && parseNavigationAction(call);
-    if (!action) return voice.speakNavigationText(unsupported);
+    if (!action) return this.tell(unsupported);
     if (!executor) {
       log(() => "NavigationActionExecutor 未设置");
-      return voice.speakNavigationText("系统错误，请重试");
+      return this.tell("系统错误，请重试");
     }
     this.setState("executing");
     const result = await executor.run(action);
+    if (result.said) this.callbacks.onTold?.(result.said);
     if (!result.success) await vibration.errorVibrate();
     if (!result.action || !this.callbacks.onActionResult) return;
     log(() => `回调 UI 层 -> ${result.action}`);

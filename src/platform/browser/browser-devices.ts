@@ -1,4 +1,5 @@
 import type { Devices, PlatformGround } from "../create-platform.ts";
+import { provideAccessibility } from "./accessibility-channel.ts";
 import { BrowserConnectivity } from "./browser-connectivity.ts";
 import { BrowserDevice } from "./browser-device.ts";
 import { BrowserLinks } from "./browser-links.ts";
@@ -23,6 +24,7 @@ import { provideSpeechEngine } from "./sound/speech-engine-channel.ts";
 export function browserDevices(ground: PlatformGround): Devices {
   const { channels, assets } = ground;
   if ("speechSynthesis" in globalThis) provideSpeechEngine(channels, new BrowserSpeech(), browserSpeechEngines);
+  provideAccessibility(channels);
   provideHaptics(channels);
   provideImageSaver(channels);
   provideMap(ground, openTownMap(assets), browserPositions, browserHeadings);

@@ -3,6 +3,7 @@ export interface DeskTools {
   readonly speech: SpeechTools;
   /** Where the app believes the phone to be and to point, line by line. */
   position(): string;
+  openDebugPage(): void;
   /** Follows the sheet or card in the live picture until it is closed. */
   openDocuments(isCard: boolean): DocumentTools;
 }

@@ -12,6 +12,7 @@ import type { PreferenceValue } from "../stores/preferences.ts";
 import type { DeskTools } from "./desk-tools.ts";
 import type { PhoneOptions, SpeechEngineBehaviour } from "./phone-options.ts";
 import type { TableView } from "./camera/sheet-on-table.ts";
+import { ScreenReaderWords } from "./screen-reader-words.ts";
 import { SimulatedCamera } from "./simulated-camera.ts";
 import { SimulatedAudioSession } from "./sound/simulated-audio-session.ts";
 import { SimulatedHost } from "./simulated-host.ts";
@@ -27,6 +28,13 @@ import { SimulatedSounds } from "./sound/simulated-sounds.ts";
 import { SimulatedSpeechEngine } from "./sound/simulated-speech-engine.ts";
 import { SimulatedSystem } from "./simulated-system.ts";
 
+/** Something that the person hears or feels. */
+export type Noticed =
+  | { readonly kind: "speech"; readonly entry: SimulatedSpeechEngine["spoken"][number] }
+  | { readonly kind: "sound"; readonly entry: SimulatedSounds["started"][number] }
+  | { readonly kind: "vibration"; readonly entry: SimulatedPhone["vibrations"][number] }
+  | { readonly kind: "screenReader"; readonly entry: ScreenReaderWords["said"][number] };
+
 type SignedIn = { preferences: Record<string, PreferenceValue>; secrets: Record<string, string> };
 
 /** Where the simulated phone starts, on the invented town's great street. */
@@ -38,6 +46,8 @@ export class SimulatedPhone {
   /** Every line of the print hook. */
   readonly log: string[] = [];
   readonly vibrations: { kind: string; duration?: number }[] = [];
+  /** Speech, sounds, vibrations and what a screen reader would say, in the order in which they came. */
+  readonly noticed: Noticed[] = [];
   /** Text messages that reached this phone, newest last. */
   readonly messages: { text: string; code?: string }[] = [];
 
@@ -54,6 +64,7 @@ export class SimulatedPhone {
   /** What the app adds to the controls on the desk. */
   tools?: DeskTools;
 
+  private readonly screenReaderWords = new ScreenReaderWords();
   private readonly devices: Devices;
   private readonly speech: SimulatedSpeechEngine;
   private readonly soundEffects: SimulatedSounds;
@@ -98,6 +109,10 @@ export class SimulatedPhone {
     this.photoLibrary = new SimulatedPhotoLibrary(channels);
     this.microphone = new SimulatedMicrophone(browser.sound, this.permissions);
     this.recordVibrations(channels);
+    this.keepInOrder("speech", this.speech.spoken);
+    this.keepInOrder("sound", this.soundEffects.started);
+    this.keepInOrder("vibration", this.vibrations);
+    this.keepInOrder("screenReader", this.screenReaderWords.said);
     const town = openTownMap(ground.assets);
     const walker = (this.walker = new WalkingPhone(beforeTheBank, town.calls));
     // In somebody's own town it starts in the middle.
@@ -148,6 +163,19 @@ export class SimulatedPhone {
       if (this.messages.at(-1)?.text !== message.text) this.messages.push(message);
     };
     return () => inbox.close();
+  }
+
+  private keepInOrder<Kind extends Noticed["kind"]>(kind: Kind, list: Extract<Noticed, { kind: Kind }>["entry"][]) {
+    const push = (...entries: typeof list) => {
+      this.noticed.push(...entries.map((entry) => ({ kind, entry }) as Noticed));
+      return Array.prototype.push.apply(list, entries);
+    };
+    Object.defineProperty(list, "push", { value: push });
+  }
+
+  /** Writes down what a screen reader would say on this page. */
+  followScreenReader() {
+    this.screenReaderWords.start();
   }
 
   private recordVibrations(channels: PlatformGround["channels"]) {

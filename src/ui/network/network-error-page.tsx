@@ -9,11 +9,9 @@ export function NetworkErrorPage({ args: message = translateKey("A00118"), close
   const { platform } = useUi();
   const text = useRef<HTMLHeadingElement>(null);
   useAccessibilityFocus(text);
-  // Other failures come here, too, and their texts don't speak of the network.
-  const isAboutNetwork = message.includes("网络");
   return (
     <main className={styles["page"]}>
-      {isAboutNetwork && <img src={platform.assets.url("assets/image/network_error.png")} alt="" />}
+      <img src={platform.assets.url("assets/image/network_error.png")} alt="" />
       <h1 ref={text} tabIndex={-1}>
         {message === translateKey("A00161") ? message.replaceAll("，", "，\n") : message}
       </h1>

@@ -188,9 +188,11 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
         const path = await photos.filePhoto(image ?? (await capture.captureWithRetries(signal)));
         if (signal.aborted) await files.delete(path);
         signal.throwIfAborted();
+        const shown = this.showInConversation(path, task);
+        shown.catch(() => photos.discard(path)).catch(reportError);
         const [picture] = await Promise.all([
           photos.makeRecognitionImage(path).then((made) => photos.encodeImageBase64(made)),
-          this.showInConversation(path, task),
+          shown,
           requireNetwork(connectivity),
         ]);
         const content = [

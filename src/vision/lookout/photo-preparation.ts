@@ -13,6 +13,9 @@ const thumbnail: ImagePreset = { size: { longSide: 400, shortSide: 400 }, qualit
 
 /** Files photos and makes of each what the service, the conversation and its list need. */
 export class PhotoPreparation {
+  /** By the photo's path, what is still written beside it. */
+  private readonly copying = new Map<string, Promise<void>>();
+
   constructor(
     private readonly files: Files,
     private readonly repository: AppFileRepository,
@@ -36,8 +39,17 @@ export class PhotoPreparation {
     const photo = await this.files.blob(path);
     const made = await this.resizer.resizeImage(photo, recognitionImage);
     if (!made) print("识别图生成失败，使用原图作为 fallback");
-    void this.keepCopies(path, photo, made);
+    const copies = this.keepCopies(path, photo, made).finally(() => this.copying.delete(path));
+    this.copying.set(path, copies);
     return made ?? photo;
+  }
+
+  /** Nothing of a photo stays that no message shows. */
+  async discard(path: string) {
+    await this.copying.get(path);
+    for (const one of [path, toHdImagePath(path), toThumbnailImagePath(path)]) {
+      if (this.files.exists(one)) await this.files.delete(one);
+    }
   }
 
   async encodeImageBase64(image: Blob) {

@@ -27,7 +27,7 @@ async function setUp() {
       <ShakeActionPage {...props} config={config} />
     ),
     [volumeKeyActionsRoute.name]: (props: PageProps<VolumeKeyActions>) => (
-      <VolumeKeyActionsPage {...props} config={config} />
+      <VolumeKeyActionsPage {...props} config={config} hasKeys />
     ),
   };
   const { pages } = await showPages(table, { phone });

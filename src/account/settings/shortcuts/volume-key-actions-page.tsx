@@ -15,7 +15,9 @@ const keys = [
   { label: "A00237", field: "recognitionVolumeDownAction" },
 ] as const;
 
-export function VolumeKeyActionsPage({ args, config }: PageProps<VolumeKeyActions> & { config: ConfigManager }) {
+type VolumeKeyActionsPageProps = PageProps<VolumeKeyActions> & { config: ConfigManager; hasKeys: boolean };
+
+export function VolumeKeyActionsPage({ args, config, hasKeys }: VolumeKeyActionsPageProps) {
   const { pages, announcer } = useUi();
   const [actions, setActions] = useState(args);
   const choose = async (field: keyof VolumeKeyActions) => {
@@ -27,6 +29,7 @@ export function VolumeKeyActionsPage({ args, config }: PageProps<VolumeKeyAction
   return (
     <ScreenFrame title={translateKey("A00225")}>
       <p className={styles["explanation"]}>{translateKey("A00235")}</p>
+      {!hasKeys && <p className={styles["explanation"]}>浏览器用不了音量键。这里选的操作，要在手机应用里才有效。</p>}
       {keys.map(({ label, field }) => (
         <SettingsRow
           key={field}

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type ComponentType } from "react";
 import type { PermissionStatus, PermissionType } from "../../permissions.ts";
 import type { SpeechEngineBehaviour } from "../phone-options.ts";
-import type { SimulatedPhone } from "../simulated-phone.ts";
+import type { Noticed, SimulatedPhone } from "../simulated-phone.ts";
 import { CameraControls } from "./camera-controls.tsx";
 import { LinkControls } from "./link-controls.tsx";
 import { LoginControls } from "./login-controls.tsx";
@@ -37,7 +37,7 @@ export const controlGroups: readonly ControlGroup[] = [
 
 /** What the phone does: always in sight, whatever is pressed. */
 export const phoneRecords: readonly { readonly title: string; readonly read: (phone: SimulatedPhone) => string }[] = [
-  { title: "说过的话", read: spokenLines },
+  { title: "听到和感到的", read: noticedLines },
   { title: "短信", read: ({ messages }) => messages.map(({ text }) => text).join("\n") },
   { title: "日志", read: ({ log }) => log.slice(-100).join("\n") },
 ];
@@ -50,6 +50,7 @@ function Keys({ phone }: ControlsProps) {
       <button onClick={phone.pressBack}>返回</button>
       <button onClick={phone.toBackground}>切到后台</button>
       <button onClick={phone.toForeground}>回到前台</button>
+      {phone.tools && <button onClick={() => phone.tools?.openDebugPage()}>调试页面</button>}
     </div>
   );
 }
@@ -185,11 +186,24 @@ const engineBehaviours: Record<SpeechEngineBehaviour, string> = {
 };
 const spokenStates = { speaking: "▶", done: "✓", stopped: "■", failed: "✗" };
 
-function spokenLines({ spoken }: SimulatedPhone) {
-  return spoken
-    .slice(-50)
-    .map(({ text, state }) => `${spokenStates[state]} ${text}`)
-    .join("\n");
+const noVoice = "这个浏览器没有语音，要说的话只写在这里。";
+
+function noticedLines({ noticed }: SimulatedPhone) {
+  const lines = noticed.slice(-80).map(lineOf);
+  return [...(speechSynthesis.getVoices().length === 0 ? [noVoice] : []), ...lines].join("\n");
+}
+
+function lineOf(one: Noticed) {
+  switch (one.kind) {
+    case "speech":
+      return `${spokenStates[one.entry.state]} ${one.entry.text}`;
+    case "sound":
+      return `♪ ${one.entry.asset.replace(/^.*\//, "")}`;
+    case "vibration":
+      return "≋ 震动";
+    case "screenReader":
+      return `读屏：${one.entry.text}`;
+  }
 }
 
 function Behaviours({ phone }: ControlsProps) {

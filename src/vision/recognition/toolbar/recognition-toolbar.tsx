@@ -20,9 +20,8 @@ type RecognitionToolbarProps = {
 /** What all pages of the recognition tab have above them. Each button's name says how things stand. */
 export function RecognitionToolbar({ bloc, state, camera, children, onHelp }: RecognitionToolbarProps) {
   useCamera(camera);
-  const { type, flashMode, isSwitchingCamera } = state;
+  const { type, flashMode } = state;
   const { showLightButton, camera: requirement } = findTypeInfo(type);
-  const otherLens = camera.lensDirection === "front" ? "back" : "front";
   return (
     <header className={styles["toolbar"]}>
       {children}
@@ -37,7 +36,7 @@ export function RecognitionToolbar({ bloc, state, camera, children, onHelp }: Re
         )}
         {requirement.allowCameraSwitch && (
           <ImageButton
-            label={lensText(isSwitchingCamera ? otherLens : camera.lensDirection)}
+            label={lensText(camera.lensDirection)}
             image="camera_switch"
             isDisabled={!camera.hasFrontAndBackCamera}
             onPress={() => bloc.add({ type: "SwitchCamera" })}
