@@ -19,7 +19,7 @@ const ways: Way[] = [
   { by: "kestrova://manual-explore", tab: "识别", title: "识别", says: notYet("探索") },
   { by: "kestrova://document", tab: "识别", title: "识别", says: notYet("扫描文档") },
   { by: "kestrova://text", tab: "识别", title: "识别", says: notYet("实时文字") },
-  { by: "kestrova://scan-card", tab: "识别", title: "识别", says: notYet("卡证拍照") },
+  { by: "kestrova://scan-card", tab: "识别", title: "识别", says: "已打开卡证拍照" },
   { by: "traffic_light_detection", tab: "识别", title: "识别", says: "已打开人行红绿灯" },
   { by: "kestrova://chat", tab: "对话", title: "对话", says: "已打开对话" },
   { by: "kestrova://recognize-latest-photo", tab: "对话", title: "对话", says: noPhotosYet },

@@ -28,6 +28,9 @@ interface SessionIds {
 
 export const sessionIdsKey = serviceKey<SessionIds>("SessionIds");
 
+/** Under whose name something is said. */
+type Sender = Pick<AgentBase, "id">;
+
 type AssistantServices = {
   readonly userAgent: UserAgent;
   readonly conversations: ConversationManagerV2;
@@ -106,14 +109,14 @@ export class Assistant {
   }
 
   /** Says something to the user. Ends when it is in the conversation; the listener hears when it has been read aloud. */
-  async sendAgentMessage(message: AgentMessage, agent: AgentBase, listener?: DeliveryListener) {
+  async sendAgentMessage(message: AgentMessage, agent: Sender, listener?: DeliveryListener) {
     print(() => `发送AgentMessage: ${message.id}, type: ${message.kind}`);
     message.senderId = agent.id;
     message.recipientId = this.getCurrentUserId();
     return this.deliver(message, listener);
   }
 
-  async addHumanMessage(message: HumanMessage, agent: AgentBase) {
+  async addHumanMessage(message: HumanMessage, agent: Sender) {
     print(() => `添加HumanMessage: ${message.id}`);
     message.senderId = this.getCurrentUserId();
     message.recipientId = agent.id;
@@ -150,7 +153,8 @@ export class Assistant {
     throw makeServiceException(translateKey("A00130"), { code: "AUTH_SERVICE_INVALID_PROFILE", detail });
   }
 
-  private async sessionId() {
+  /** What requests of this session bear; never to be logged. */
+  async sessionId() {
     const { session } = this.services;
     return (await session.getSessionId()) || (await session.getAccessToken()) || "";
   }

@@ -34,11 +34,11 @@ import { PhotoCapture } from "./lookout/photo-capture.ts";
 import { PhotoPreparation } from "./lookout/photo-preparation.ts";
 import { openReaderAgent } from "./reading/open-reader-agent.ts";
 import { ReaderAgent } from "./reading/reader-agent.ts";
+import { openTextEngine } from "./text/open-text-engine.ts";
+import { PaddleOcrPlugin } from "./text/paddle-ocr-plugin.ts";
 import { lateSubPage } from "./recognition/late-sub-page.tsx";
 import { RecognitionScreen } from "./recognition/recognition-screen.tsx";
 import { subPageList } from "./recognition/sub-page-list.ts";
-import { openTextEngine } from "./text/open-text-engine.ts";
-import { PaddleOcrPlugin } from "./text/paddle-ocr-plugin.ts";
 
 /** The pages of the tab come after it, so that they open without a network. */
 export async function loadAhead() {

@@ -6,11 +6,13 @@ type AnswerRequest = {
   readonly service: AnsweringService;
   readonly body: Readonly<Record<string, unknown>>;
   /** Streaming; it grows with each piece of the answer. */
-  readonly reply: AgentMessage;
+  readonly reply: Pick<AgentMessage, "appendStreamText" | "stream">;
   /** Says when nobody waits for the answer any more. */
   readonly signal: AbortSignal;
   /** How long the service may be silent. */
   readonly client?: HttpClientType;
+  /** Whether the first piece, too, has to come within the limit between two pieces. */
+  readonly limitsFirstPiece?: boolean;
 };
 
 /** Asks the cloud service what it answers piece by piece. */
@@ -25,7 +27,7 @@ export class StreamedAnswers {
    * Gives the whole answer, or fails with what to tell the user. It also fails, at once and with nothing to tell, when the
    * signal comes or somebody else has ended the reply, as by deleting it.
    */
-  async receive({ service, body, reply, signal, client }: AnswerRequest) {
+  async receive({ service, body, reply, signal, client, limitsFirstPiece = false }: AnswerRequest) {
     signal.throwIfAborted();
     const { promise, resolve, reject } = Promise.withResolvers<string>();
     const fail = (error: unknown) => {
@@ -34,13 +36,14 @@ export class StreamedAnswers {
       reject(answerFailure(error, service));
     };
     let answer = "";
-    let gap: ReturnType<typeof setTimeout> | undefined;
+    const limitGap = () => setTimeout(() => fail(new AnswerGapError()), this.gapLimit);
+    let gap = limitsFirstPiece ? limitGap() : undefined;
     const listener: StreamListener = {
       text: (piece) => {
         answer += piece;
         if (piece !== "") reply.appendStreamText(piece);
         clearTimeout(gap);
-        if (answer !== "") gap = setTimeout(() => fail(new AnswerGapError()), this.gapLimit);
+        if (answer !== "") gap = limitGap();
       },
       error: fail,
       done: () => (answer.trim() === "" ? fail(new EmptyAnswerError()) : resolve(answer)),

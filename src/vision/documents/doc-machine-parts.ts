@@ -3,12 +3,12 @@ import type { HumanMessage } from "../../conversations/messages/chat-message.ts"
 import type { AppException } from "../../core/app-exception.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { MotionManager } from "../../positioning/motion-manager.ts";
-import type { SpeechEndListener } from "../../speech/output/device-speech-synthesizer.ts";
-import type { SpeechUtterance } from "../../speech/output/speech-utterance.ts";
-import type { TakePictureOptions } from "../camera/photo-options.ts";
 import type { DetectStatus } from "../reading/detect-status.ts";
 import type { DocumentDetectionService } from "./document-detection-service.ts";
 import type { DocumentQuad } from "./document-quad.ts";
+import type { PhotoCamera } from "./sheet-photos.ts";
+import type { HintVoice } from "./spoken-hints.ts";
+import type { StillnessWatch } from "./watch-stillness.ts";
 
 export type DocTextItem = { readonly text: string; readonly confidence: number };
 
@@ -17,34 +17,12 @@ export interface DocumentReader {
   recognizeDocumentText(path: string, signal: AbortSignal): Promise<readonly DocTextItem[]>;
 }
 
-export interface PhotoCamera {
-  waitForInitialization(): Promise<boolean>;
-  initializeCamera(): Promise<unknown>;
-  /** The photo's path; nothing while the camera has something else to do. */
-  takePicture(options: TakePictureOptions): Promise<string | undefined>;
-}
-
 export type DocMachineParts = {
   readonly detection: Pick<DocumentDetectionService, "detectFromFrame" | "detectFromFile" | "cropDocument">;
   readonly camera: PhotoCamera;
   readonly reader: DocumentReader;
-  readonly motion: Pick<
-    MotionManager,
-    | "checkUserAccelerometer"
-    | "updateMotionThresholds"
-    | "setStableDurationRequirement"
-    | "configureStabilityHistory"
-    | "resetStability"
-    | "startMotionMonitoring"
-    | "stopMotionMonitoring"
-    | "isDeviceStill"
-    | "isStableLongEnough"
-    | "describeStabilityStatus"
-  >;
-  readonly voice: {
-    enqueuePlayItem(utterance: SpeechUtterance, onEnded?: SpeechEndListener): void;
-    stopAndClearQueue(): Promise<unknown>;
-  };
+  readonly motion: StillnessWatch & Pick<MotionManager, "describeStabilityStatus">;
+  readonly voice: HintVoice;
   readonly sounds: { playSound(event: "loading" | "bingo"): string; stopSound(id: string): unknown };
   readonly vibration: { mediumImpactFeedback(): Promise<unknown> };
   readonly files: Pick<Files, "temporaryDirectory" | "delete">;

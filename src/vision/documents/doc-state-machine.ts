@@ -4,7 +4,6 @@ import { translateKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PictureSize } from "../../platform/camera.ts";
-import { speechUtterance } from "../../speech/output/speech-utterance.ts";
 import type { DetectStatus } from "../reading/detect-status.ts";
 import { GoTo, StateMachine } from "../reading/state-machine.ts";
 import { DetectionException } from "./detection-exception.ts";
@@ -13,6 +12,8 @@ import type { DocumentDetectionConfig } from "./document-detection-service.ts";
 import { DocumentPhotos } from "./document-photos.ts";
 import { documentPosture, DocumentPostureDetector } from "./document-posture-detector.ts";
 import type { DocumentQuad } from "./document-quad.ts";
+import { SpokenHints } from "./spoken-hints.ts";
+import { isHeldStill, watchStillness } from "./watch-stillness.ts";
 
 export type DocState = "suspend" | "scan" | "detected" | "reading" | "error";
 export type DocEventType =
@@ -51,9 +52,6 @@ const liveDetection: DocumentDetectionConfig = {
   enableRealTimeDetection: true,
   detectionInterval: 100,
 };
-const pauseAfterHint = 500;
-/** Whoever can't hold the phone quite still gets the photo after so many milliseconds of good posture. */
-const longestWaitForStillness = 3000;
 
 /** What begins with `startScan` and ends with `exit`. What is still under way then has no effect any more. */
 type Scan = { readonly ending: AbortController; isBusy: boolean };
@@ -65,13 +63,12 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
   /** Set before `startScan`; given back when the scan has ended. */
   task: Task | undefined;
   private scan: Scan | undefined;
-  /** The hint that is being spoken, or has just been. */
-  private spokenHint: object | undefined;
   /** Since when the phone has been held well; nothing while it isn't. */
   private postureOkSince: number | undefined;
   private lastReportedCount = 0;
   private readonly posture = new DocumentPostureDetector(documentPosture);
   private readonly photos: DocumentPhotos;
+  private readonly hints: SpokenHints;
 
   constructor(
     private readonly owner: DocMachineOwner<Task>,
@@ -79,6 +76,7 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
   ) {
     super("suspend");
     this.photos = new DocumentPhotos(parts);
+    this.hints = new SpokenHints(parts.voice);
     const ways: Record<DocState, readonly DocState[]> = {
       suspend: ["scan"],
       scan: ["detected", "error", "suspend"],
@@ -148,25 +146,17 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     this.scan = undefined;
     this.task = undefined;
     scan?.ending.abort();
-    this.parts.voice.stopAndClearQueue().catch((error: unknown) => log(() => printed(error)));
-    this.spokenHint = undefined;
+    this.hints.fallSilent();
     this.parts.motion.stopMotionMonitoring(this);
     this.report([], "none");
     this.owner.onScanCompleted(task);
     return new GoTo<DocState>("suspend");
   }
 
-  private async watchMotion() {
-    const { motion } = this.parts;
+  private watchMotion() {
     const { scan } = this;
-    const hasSensor = await motion.checkUserAccelerometer();
-    const isWanted = scan === this.scan && (this.currentState === "scan" || this.currentState === "detected");
-    if (!hasSensor || !isWanted) return;
-    motion.updateMotionThresholds(0.2);
-    motion.setStableDurationRequirement(100);
-    motion.configureStabilityHistory();
-    motion.resetStability();
-    motion.startMotionMonitoring(this);
+    const isWanted = () => scan === this.scan && (this.currentState === "scan" || this.currentState === "detected");
+    return watchStillness(this.parts.motion, this, isWanted);
   }
 
   /** One frame at a time; those that come meanwhile are left out. */
@@ -209,20 +199,15 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     const { status, message } = this.posture.checkPosture(quad);
     if (status !== "ok") {
       this.postureOkSince = undefined;
-      this.hint(message);
+      this.hints.hint(message);
       this.report(quads, "detected");
       return;
     }
     this.report(quads, "recognizing");
     this.postureOkSince ??= performance.now();
-    if (this.isStill(this.postureOkSince)) await this.capture(scan, quads);
-    else this.hint("保持稳定");
-  }
-
-  private isStill(since: number) {
-    const { motion } = this.parts;
-    log(() => `设备状态: ${motion.describeStabilityStatus()}`);
-    return motion.isDeviceStill && (motion.isStableLongEnough || performance.now() - since >= longestWaitForStillness);
+    log(() => `设备状态: ${this.parts.motion.describeStabilityStatus()}`);
+    if (isHeldStill(this.parts.motion, this.postureOkSince)) await this.capture(scan, quads);
+    else this.hints.hint("保持稳定");
   }
 
   private async capture(scan: Scan, quads: readonly DocumentQuad[]) {
@@ -238,7 +223,7 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     const text = await this.whileWaiting(signal, () => this.photos.read(photo, quads, signal));
     if (signal.aborted) return;
     if (!text) {
-      this.say("没有识别到文字");
+      this.hints.say("没有识别到文字");
       this.fire("returnScan");
       return;
     }
@@ -300,21 +285,6 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     const { conversation } = this.parts;
     await conversation.addHumanMessage(sendTextAndImagesMessage("", [photoPath]));
     await conversation.sendAgentMessage(makeDocumentMessage(lines, photoPath));
-  }
-
-  /** One at a time: what is true when the last one has ended is said then. */
-  private hint(text: string) {
-    if (!this.spokenHint) this.say(text);
-  }
-
-  private say(text: string) {
-    const hint = {};
-    this.spokenHint = hint;
-    this.parts.voice.enqueuePlayItem(speechUtterance(text), () =>
-      setTimeout(() => {
-        if (this.spokenHint === hint) this.spokenHint = undefined;
-      }, pauseAfterHint),
-    );
   }
 
   private report(quads: readonly DocumentQuad[], status: DetectStatus) {

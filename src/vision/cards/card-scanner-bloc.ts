@@ -1,0 +1,276 @@
+import type { Assistant } from "../../agents/assistant.ts";
+import { makeUnknownException, userMessageForException, type AppException } from "../../core/app-exception.ts";
+import { Bloc, type Work } from "../../core/bloc.ts";
+import type { FeatureUsage } from "../../core/feature-usage.ts";
+import { translateKey } from "../../core/language/translations.ts";
+import type { PageOpener } from "../../core/page-route.ts";
+import { print } from "../../core/print.ts";
+import { whileShown } from "../../core/shown.ts";
+import type { ScreenReader } from "../../platform/screen-reader.ts";
+import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
+import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
+import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
+import type { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
+import { permissionCatalogue } from "../../ui/permissions/permission-catalogue.ts";
+import type { PermissionRequestRecord } from "../../ui/permissions/permission-request-record.ts";
+import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
+import type { Tab } from "../../ui/tabs/tab-page.ts";
+import type { CameraService } from "../camera/camera-service.ts";
+import type { AndroidDocumentDetector } from "../documents/android-document-detector.ts";
+import type { CardMachineParts } from "./card-machine-parts.ts";
+import type { CardScannerEvent, CardScannerState } from "./card-scanner-state.ts";
+import { CardFrameData, CardStateMachine } from "./card-state-machine.ts";
+
+export type CardScannerServices = {
+  readonly camera: CameraService;
+  readonly detector: Pick<AndroidDocumentDetector, "initialise" | "isAvailable" | "enable" | "disable">;
+  readonly permissions: Pick<DevicePermissions, "status">;
+  readonly permissionRecord: PermissionRequestRecord;
+  readonly userAgent: Pick<Assistant["userAgent"], "speakText" | "stopAllSpeech">;
+  readonly synthesizers: { createSynthesizer(): DeviceSpeechSynthesizer };
+  readonly usage: FeatureUsage;
+  /** What a scan works with, but for the page's own voice. */
+  readonly scan: Omit<CardMachineParts, "voice" | "shown">;
+};
+
+type Surroundings = {
+  readonly tab: Tab;
+  readonly pages: PageOpener;
+  readonly screenReader: Pick<ScreenReader, "isOn">;
+};
+
+const pageName = "card_scanner_screen";
+const neededPermissions = ["camera", "photos"] as const;
+
+const log = (line: () => string) => print(() => `CardScannerBloc: ${line()}`);
+
+/** Runs the scans of cards, one after another as the user wants them. */
+export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
+  protected override readonly lanes = { PageVisibilityChanged: { replaces: "visibility" } } as const;
+  private machine: CardStateMachine | undefined;
+  private stopFrames = () => {};
+  private voice: DeviceSpeechSynthesizer | undefined;
+  /** What went wrong while the user was elsewhere. */
+  private unheardTrouble: string | undefined;
+
+  constructor(
+    private readonly services: CardScannerServices,
+    private readonly surroundings: Surroundings,
+  ) {
+    super({ type: "Idle", isVisible: false, blocks: [], status: "none" });
+  }
+
+  override open() {
+    const voice = (this.voice = this.services.synthesizers.createSynthesizer());
+    this.keep(() => void voice.disposeSynthesizer());
+    this.keep(() => this.surroundings.tab.unlock(pageName));
+    this.keep(() => this.stopScanning());
+    this.keep(
+      whileShown(this.surroundings.tab.shown, () => {
+        this.add({ type: "PageVisibilityChanged", isVisible: true });
+        return () => this.add({ type: "PageVisibilityChanged", isVisible: false });
+      }),
+    );
+  }
+
+  protected handle(event: CardScannerEvent, work: Work<CardScannerState>) {
+    const { state } = this;
+    switch (event.type) {
+      case "PageVisibilityChanged":
+        log(() => `页面可见性变化: ${event.isVisible}`);
+        return event.isVisible ? this.show(work) : this.hide();
+      case "ToggleScan":
+        return this.toggle();
+      case "DetectStatusUpdated":
+        if (state.type === "Scanning") this.emit({ ...state, blocks: event.blocks, status: event.status });
+        return undefined;
+      case "ProcessingStarted":
+        log(() => "开始卡片识别，进入 loading");
+        this.stopLooking();
+        return this.change({ ...state, type: "Processing" });
+      case "ProcessingFailed":
+        // Nobody holds the phone over a card any more.
+        if (!state.isVisible) return this.backToIdle();
+        this.lookForCards();
+        return this.change({ ...state, type: "Scanning" });
+      case "CardSaved":
+        return log(() => "卡片识别完成，解除 loading");
+      case "CaptureCompleted":
+        log(() => `拍摄完成，文件路径: ${event.path}`);
+        void this.services.usage.recordFeatureUsage();
+        return this.backToIdle();
+      case "ErrorOccurred":
+        return this.fail(event.exception);
+    }
+  }
+
+  /** The tab is locked for as long as the user waits on the page. */
+  private change(state: CardScannerState) {
+    const { tab } = this.surroundings;
+    this.emit(state);
+    if (state.type === "Processing" && state.isVisible) tab.lock(pageName);
+    else tab.unlock(pageName);
+  }
+
+  private backToIdle(isVisible = this.state.isVisible) {
+    this.stopScanning();
+    this.change({ type: "Idle", isVisible, blocks: [], status: "none" });
+  }
+
+  private async show(work: Work<CardScannerState>) {
+    const missing = await work.wait(this.missingPermissions());
+    if (missing.length > 0) return this.askFor(missing, work);
+    const { state } = this;
+    this.change(
+      state.type === "PermissionRequired"
+        ? { type: "Idle", isVisible: true, blocks: [], status: "none" }
+        : { ...state, isVisible: true },
+    );
+    const trouble = this.unheardTrouble;
+    this.unheardTrouble = undefined;
+    if (trouble) this.services.userAgent.speakText(trouble);
+    // The first tap shall not wait for it. Whether it succeeds is asked then.
+    void this.services.detector.initialise();
+    return undefined;
+  }
+
+  private hide() {
+    const { userAgent } = this.services;
+    // The page that tells of an error lies over this one.
+    if (this.state.type !== "Error") void userAgent.stopAllSpeech();
+    if (this.state.type === "Scanning") {
+      this.backToIdle(false);
+      userAgent.speakText(translateKey("A00197"));
+    } else this.change({ ...this.state, isVisible: false });
+  }
+
+  private async missingPermissions() {
+    const { permissions } = this.services;
+    const statuses = await Promise.all(neededPermissions.map((type) => permissions.status(type)));
+    return neededPermissions.filter((_, at) => statuses[at] !== "granted");
+  }
+
+  /** By itself the app asks once for each permission. */
+  private async askFor(missing: readonly (typeof neededPermissions)[number][], work: Work<CardScannerState>) {
+    const { permissionRecord } = this.services;
+    const known = await work.wait(Promise.all(missing.map((type) => permissionRecord.wasPermissionRequested(type))));
+    const alreadyRequested = !known.includes(false);
+    const names = missing.map((type) => permissionCatalogue[type].title);
+    this.stopScanning();
+    this.change({
+      type: "PermissionRequired",
+      alreadyRequested,
+      missing: names,
+      isVisible: true,
+      blocks: [],
+      status: "none",
+    });
+    if (alreadyRequested) return log(() => "权限未授予，已申请过，显示提示");
+    log(() => "首次检测到权限未授予，弹出权限申请页面");
+    await work.wait(Promise.all(missing.map((type) => permissionRecord.recordPermissionRequest(type))));
+    // Whoever comes back from there is shown this page anew, and the permissions are looked at again.
+    void this.surroundings.pages.open(permissionRequestRoute, {
+      permissions: neededPermissions,
+      title: "需要以下权限才能继续使用",
+    });
+  }
+
+  private toggle() {
+    const { type } = this.state;
+    if (type === "Idle") {
+      log(() => "开始扫描");
+      this.say(translateKey("A00196"));
+      this.change({ ...this.state, type: "Scanning" });
+      this.startScanning();
+    } else if (type === "Scanning") {
+      log(() => "停止扫描");
+      this.backToIdle();
+      this.say(translateKey("A00197"));
+    }
+  }
+
+  /** Whatever is being read, as the card before this one, makes room. */
+  private say(text: string) {
+    void this.services.userAgent.stopAllSpeech();
+    this.services.userAgent.speakText(text);
+  }
+
+  private startScanning() {
+    const { detector, scan } = this.services;
+    const machine: CardStateMachine = new CardStateMachine(
+      {
+        onDetectStatus: (blocks, status) => tell({ type: "DetectStatusUpdated", blocks, status }),
+        onProcessingStarted: () => tell({ type: "ProcessingStarted" }),
+        onProcessingFailed: () => tell({ type: "ProcessingFailed" }),
+        onCardSaved: (path) => tell({ type: "CardSaved", path }),
+        onCaptured: (path) => tell({ type: "CaptureCompleted", path }),
+        onTrouble: (text) => this.tellTrouble(text),
+        onError: (exception) => tell({ type: "ErrorOccurred", exception }),
+      },
+      { ...scan, voice: this.voice!, shown: this.surroundings.tab.shown },
+    );
+    // What a former scan still has to say concerns nobody.
+    const tell = (event: CardScannerEvent) => machine === this.machine && this.add(event);
+    this.machine = machine;
+    machine.fire("startScan");
+    this.lookForCards();
+    const { userAgent } = this.services;
+    const endComfort = comfortWhileWaiting(
+      (text) => userAgent.speakText(text),
+      () => machine === this.machine,
+    );
+    // Later the card's direction is read from its print: the photo shall not wait for that, either.
+    void scan.reader.initialize();
+    void detector.initialise().then((isReady) => {
+      endComfort();
+      if (isReady) return;
+      const cause = { code: "UNKNOWN_APP_EXCEPTION", detail: "文档检测模型加载失败" };
+      tell({ type: "ErrorOccurred", exception: makeUnknownException(translateKey("A00127"), cause) });
+    });
+  }
+
+  private lookForCards() {
+    const { camera, detector } = this.services;
+    detector.enable();
+    this.stopFrames = camera.onFrame((frame) => {
+      // At the first scan the finder may still be loading.
+      if (!detector.isAvailable) return;
+      this.machine?.fire("scanCard", new CardFrameData(frame, camera.imageRotationDegrees));
+    });
+  }
+
+  private stopLooking() {
+    this.stopFrames();
+    this.services.detector.disable();
+  }
+
+  private stopScanning() {
+    const { machine } = this;
+    if (!machine) return;
+    this.machine = undefined;
+    this.stopLooking();
+    machine.requestStop();
+  }
+
+  private tellTrouble(text: string) {
+    if (this.state.isVisible) this.services.userAgent.speakText(text);
+    else this.unheardTrouble = text;
+  }
+
+  /** Says it once, and waits until the user has gone on. */
+  private async fail(exception: AppException) {
+    log(() => `发生错误: ${exception.message}`);
+    this.stopScanning();
+    const message = userMessageForException(exception);
+    if (!this.state.isVisible) {
+      this.backToIdle();
+      return this.tellTrouble(message);
+    }
+    this.change({ ...this.state, type: "Error", exception });
+    // The page that opens says it to a screen reader. Others hear it from the app.
+    if (!this.surroundings.screenReader.isOn) this.services.userAgent.speakText(message);
+    await this.surroundings.pages.open(networkErrorRoute, message);
+    log(() => "从错误状态返回到 Idle 状态");
+    if (this.state.type === "Error") this.backToIdle();
+  }
+}

@@ -1,0 +1,293 @@
+import { beginAgentArtifactMessage, sendTextAndImagesMessage } from "../../conversations/messages/new-messages.ts";
+import { AppException, makeDeviceException, makeUnknownException } from "../../core/app-exception.ts";
+import { translateKey, type TextKey } from "../../core/language/translations.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { PictureSize } from "../../platform/camera.ts";
+import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
+import { DetectionException } from "../documents/detection-exception.ts";
+import { cardPosture, DocumentPostureDetector } from "../documents/document-posture-detector.ts";
+import type { DocumentQuad } from "../documents/document-quad.ts";
+import { SpokenHints } from "../documents/spoken-hints.ts";
+import { isHeldStill, watchStillness } from "../documents/watch-stillness.ts";
+import type { DetectStatus } from "../reading/detect-status.ts";
+import { GoTo, StateMachine } from "../reading/state-machine.ts";
+import type { CardMachineOwner, CardMachineParts } from "./card-machine-parts.ts";
+import { cardDetection, CardPhotos, type StoredCard } from "./card-photos.ts";
+import type { InterpretResult } from "./image-interpretation-service.ts";
+
+export type CardState = "suspend" | "scan" | "detected" | "capturing" | "error";
+export type CardEventType =
+  "startScan" | "scanCard" | "detectedCard" | "confirmedCard" | "returnScan" | "exit" | "catchException";
+
+/** Goes with `scanCard`: a frame of the live picture, which the finder sees by itself. */
+export class CardFrameData {
+  constructor(
+    readonly frame: PictureSize,
+    readonly rotation: number,
+  ) {}
+}
+class CardDetectedData {}
+class CardConfirmedData {
+  constructor(readonly card: StoredCard) {}
+}
+class CardErrorData {
+  constructor(readonly error: AppException) {}
+}
+
+const holdStill = "保持稳定";
+const troubles: Readonly<Record<InterpretResult, TextKey | undefined>> = {
+  success: undefined,
+  noNetwork: "A00214",
+  serviceError: "A00215",
+};
+
+const log = (line: () => string) => print(() => `CardStateMachine: ${line()}`);
+
+/** Guides the phone over a card, takes its photo, keeps it, and has it told. It serves one scan. */
+export class CardStateMachine extends StateMachine<CardState, CardEventType> {
+  /** What is still under way after its end has no effect any more. */
+  private readonly ending = new AbortController();
+  private isBusy = false;
+  /** Since when the phone has been held well; nothing while it isn't. */
+  private postureOkSince: number | undefined;
+  /** The last request to hold still. The photo waits until it has been heard to its end. */
+  private request: { isOver: boolean } | undefined;
+  private lastReportedCount = 0;
+  private readonly posture = new DocumentPostureDetector(cardPosture);
+  private readonly photos: CardPhotos;
+  private readonly hints: SpokenHints;
+
+  constructor(
+    private readonly owner: CardMachineOwner,
+    private readonly parts: CardMachineParts,
+  ) {
+    super("suspend");
+    this.photos = new CardPhotos(parts);
+    this.hints = new SpokenHints(parts.voice);
+    const ways: Record<CardState, readonly CardState[]> = {
+      suspend: ["scan"],
+      scan: ["detected", "error", "suspend"],
+      detected: ["scan", "capturing", "error", "suspend"],
+      capturing: ["suspend", "error"],
+      error: ["scan", "suspend"],
+    };
+    for (const [from, targets] of Object.entries(ways)) {
+      for (const to of targets) this.allowTransition(from as CardState, to);
+    }
+
+    this.onEvent("suspend", "startScan", () => {
+      log(() => "处理startScan事件");
+      return this.ending.signal.aborted ? undefined : new GoTo("scan");
+    });
+    this.onTypedEvent(CardFrameData, "scan", "scanCard", (data) =>
+      this.lookAt(data, "卡片检测", (quads) => this.look(quads)),
+    );
+    this.onTypedEvent(CardFrameData, "detected", "scanCard", (data) =>
+      this.lookAt(data, "卡片姿态检测", (quads) => this.guide(quads)),
+    );
+    this.onTypedEvent(CardDetectedData, "scan", "detectedCard", () => new GoTo("detected"));
+    this.onEvent("detected", "returnScan", () => new GoTo("scan"));
+    this.onTypedEvent(CardConfirmedData, "detected", "confirmedCard", (data) => new GoTo("capturing", data));
+    for (const state of ["scan", "detected"] as const) {
+      this.onTypedEvent(CardErrorData, state, "catchException", (data) => new GoTo("error", data));
+    }
+    for (const state of ["scan", "detected", "capturing", "error"] as const) {
+      this.onEvent(state, "exit", () => {
+        this.parts.motion.stopMotionMonitoring(this);
+        return new GoTo<CardState>("suspend");
+      });
+    }
+
+    this.onEnter("suspend", () => log(() => "进入暂停状态"));
+    this.onEnter("scan", (previous) => {
+      log(() => `进入扫描状态，从状态: CardState.${previous}`);
+      const isWanted = () => this.currentState === "scan" || this.currentState === "detected";
+      void watchStillness(this.parts.motion, this, isWanted);
+    });
+    this.onEnter("detected", () => {
+      log(() => "进入检测状态");
+      this.startOver();
+    });
+    this.onExit("detected", () => {
+      log(() => "退出检测状态");
+      this.parts.motion.stopMotionMonitoring(this);
+    });
+    this.onTypedEnter(CardConfirmedData, "capturing", (_, { card }) => void this.finish(card));
+    this.onTypedEnter(CardErrorData, "error", (_, { error }) => {
+      log(() => "进入错误状态");
+      this.owner.onError(error);
+    });
+  }
+
+  /** Ends the scan at once, whatever is under way. */
+  requestStop() {
+    log(() => "设置中断标志");
+    this.ending.abort();
+    this.hints.fallSilent();
+    this.fire("exit");
+  }
+
+  /** One frame at a time; those that come meanwhile are left out. */
+  private lookAt(
+    { frame, rotation }: CardFrameData,
+    what: string,
+    act: (quads: readonly DocumentQuad[]) => void | Promise<void>,
+  ) {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    log(() => `处理${what}，图像尺寸: ${frame.width}x${frame.height}`);
+    const work = async () => {
+      const quads = await this.parts.detection.detectFromFrame(cardDetection, rotation);
+      if (!this.ending.signal.aborted) await act(quads);
+    };
+    work()
+      .catch((error: unknown) => this.fail(error))
+      .finally(() => (this.isBusy = false));
+  }
+
+  private look(quads: readonly DocumentQuad[]) {
+    log(() => `检测到${quads.length}个卡片`);
+    this.report(quads, quads.length > 0 ? "detected" : "none");
+    if (quads.length > 0) this.fire("detectedCard", new CardDetectedData());
+  }
+
+  private async guide(quads: readonly DocumentQuad[]) {
+    const [quad] = quads;
+    if (!quad) {
+      this.report([], "none");
+      this.fire("returnScan");
+      return;
+    }
+    const { status, message } = this.posture.checkPosture(quad);
+    if (status !== "ok") {
+      this.startOver();
+      this.hints.hint(message);
+      this.report(quads, "detected");
+      return;
+    }
+    this.report(quads, "recognizing");
+    this.postureOkSince ??= performance.now();
+    if (this.mayTakePhoto(this.postureOkSince)) await this.capture(quads);
+  }
+
+  private startOver() {
+    this.postureOkSince = undefined;
+    this.request = undefined;
+  }
+
+  /** Only when the user has been asked to hold still, and did so until the last word. */
+  private mayTakePhoto(since: number) {
+    if (!isHeldStill(this.parts.motion, since)) {
+      this.request = undefined;
+      this.hints.hint(holdStill);
+      return false;
+    }
+    if (this.request) return this.request.isOver;
+    if (!this.hints.isSpeaking) {
+      const request = { isOver: false };
+      this.request = request;
+      this.hints.say(holdStill, () => (request.isOver = true));
+    }
+    return false;
+  }
+
+  private async capture(quads: readonly DocumentQuad[]) {
+    const { signal } = this.ending;
+    this.request = undefined;
+    this.parts.vibration.mediumImpactFeedback().catch((error: unknown) => log(() => printed(error)));
+    const photo = await this.photos.take(signal);
+    if (signal.aborted) return;
+    if (photo === undefined) {
+      const cause = { detail: "设备无法拍照", code: "CAMERA_TAKE_PICTURE_EXCEPTION" };
+      throw makeDeviceException(translateKey("A00126"), cause);
+    }
+    this.owner.onProcessingStarted();
+    const endComfort = this.comfort();
+    const card = await this.photos.keep(photo, quads, signal).finally(endComfort);
+    if (signal.aborted) return;
+    if (!card) {
+      this.fire("returnScan");
+      this.owner.onProcessingFailed();
+      this.owner.onTrouble("拍摄失败，请重试");
+      return;
+    }
+    this.report(quads, "confirmed");
+    this.fire("confirmedCard", new CardConfirmedData(card));
+  }
+
+  private comfort(isNeeded = () => true) {
+    const isHeard = () => this.parts.shown.isShown && !this.ending.signal.aborted && isNeeded();
+    return comfortWhileWaiting((text) => this.hints.say(text), isHeard);
+  }
+
+  private fail(error: unknown) {
+    if (this.ending.signal.aborted) return;
+    log(() => `${this.currentState === "scan" ? "卡片检测失败" : "卡片处理失败"}: ${printed(error)}`);
+    this.report([], "none");
+    // One look that fails is followed by the next one; without a finder all would.
+    const isFinderMissing = error instanceof DetectionException && error.code === "CONFIG_ERROR";
+    if (this.currentState === "scan" && !isFinderMissing) return;
+    const exception =
+      error instanceof AppException
+        ? error
+        : makeUnknownException(translateKey("A00127"), {
+            code: "UNKNOWN_APP_EXCEPTION",
+            detail: `卡片处理发生未知错误: ${printed(error)}`,
+            underlying: error,
+          });
+    this.fire("catchException", new CardErrorData(exception));
+  }
+
+  private async finish(card: StoredCard) {
+    log(() => "进入拍摄完成状态");
+    this.report([], "none");
+    if (this.parts.shown.isShown) this.parts.sounds.playSound("bingo");
+    const [{ reply, isPhotoKept }] = await Promise.all([this.interpret(card), this.saveToAlbum(card)]);
+    // Only now: a reply without text takes its picture along, and the album had to read that.
+    const isAnswered = await this.parts.conversation.endReply(reply).catch(() => false);
+    if (!isAnswered && card.photoPath !== card.cardPath) await this.photos.discard(card.cardPath);
+    if (!isPhotoKept) await this.photos.discard(card.photoPath);
+    if (this.ending.signal.aborted) return;
+    this.owner.onCardSaved(card.cardPath);
+    this.owner.onCaptured(card.cardPath);
+    this.fire("exit");
+  }
+
+  private async saveToAlbum({ cardPath }: StoredCard) {
+    const isSaved = await this.parts.album.saveImageFile(cardPath);
+    if (!isSaved && !this.ending.signal.aborted) this.owner.onTrouble(translateKey("A00216"));
+  }
+
+  private async interpret({ cardPath, photoPath }: StoredCard) {
+    const { conversation, interpretation } = this.parts;
+    const { signal } = this.ending;
+    // A message takes its pictures along when it is taken back: no two of them have the same one.
+    const reply = beginAgentArtifactMessage(photoPath === cardPath ? [] : [cardPath]);
+    const endComfort = this.comfort(() => reply.chunksSoFar.length === 0);
+    let result: InterpretResult = "serviceError";
+    let isPhotoKept = false;
+    try {
+      await conversation.addHumanMessage(sendTextAndImagesMessage("", [photoPath]));
+      isPhotoKept = true;
+      reply.startStreaming();
+      await conversation.sendAgentMessage(reply, this.parts.shown);
+      const session = await conversation.sessionId();
+      result = await interpretation.interpretImage({ path: cardPath, reply, session, signal });
+      log(() => `AI 解读流式响应完成, result=InterpretResult.${result}`);
+    } catch (error) {
+      log(() => `发送消息失败: ${printed(error)}`);
+    } finally {
+      endComfort();
+    }
+    const trouble = troubles[result];
+    if (trouble && !signal.aborted) this.owner.onTrouble(translateKey(trouble));
+    return { reply, isPhotoKept };
+  }
+
+  private report(quads: readonly DocumentQuad[], status: DetectStatus) {
+    const isNews = quads.length > 0 || this.lastReportedCount > 0;
+    this.lastReportedCount = quads.length;
+    if (isNews) this.owner.onDetectStatus(quads, status);
+  }
+}

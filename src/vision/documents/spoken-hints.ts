@@ -1,0 +1,44 @@
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { SpeechEndListener } from "../../speech/output/device-speech-synthesizer.ts";
+import { speechUtterance, type SpeechUtterance } from "../../speech/output/speech-utterance.ts";
+
+export interface HintVoice {
+  enqueuePlayItem(utterance: SpeechUtterance, onEnded?: SpeechEndListener): void;
+  stopAndClearQueue(): Promise<unknown>;
+}
+
+const pauseAfterHint = 500;
+
+/** Guides a hand, one sentence at a time: what is true when the last one has ended is said then. */
+export class SpokenHints {
+  /** Is being spoken, or has just been. */
+  private latest: object | undefined;
+
+  constructor(private readonly voice: HintVoice) {}
+
+  get isSpeaking() {
+    return this.latest !== undefined;
+  }
+
+  hint(text: string) {
+    if (!this.isSpeaking) this.say(text);
+  }
+
+  /** Whatever else is being said. `onEnded` also comes when it could not be heard. */
+  say(text: string, onEnded = () => {}) {
+    const hint = {};
+    this.latest = hint;
+    this.voice.enqueuePlayItem(speechUtterance(text), () => {
+      setTimeout(() => {
+        if (this.latest === hint) this.latest = undefined;
+      }, pauseAfterHint);
+      onEnded();
+    });
+  }
+
+  fallSilent() {
+    this.voice.stopAndClearQueue().catch((error: unknown) => print(() => `停止提示失败: ${printed(error)}`));
+    this.latest = undefined;
+  }
+}

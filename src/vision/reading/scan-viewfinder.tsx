@@ -1,0 +1,60 @@
+import { useMemo } from "react";
+import type { CameraService } from "../camera/camera-service.ts";
+import { OutlinePainter, type Outline } from "../camera/painters/outline-painter.ts";
+import { Painting } from "../camera/painters/painting.tsx";
+import { AdvancedCameraPreview } from "../camera/preview/advanced-camera-preview.tsx";
+import type { DetectStatus } from "./detect-status.ts";
+import { runningLight, standingLight } from "./running-light.ts";
+import styles from "./scan-viewfinder.module.css";
+
+type ScanViewfinderProps = {
+  camera: CameraService;
+  /** What a tap does. */
+  label: string;
+  onPress: () => void;
+  /** Something is being worked on, and the user waits. */
+  isBusy: boolean;
+  /** Of what was found in the live picture. */
+  outlines: readonly Outline[];
+  status: DetectStatus;
+};
+
+/** The whole live picture as one button. */
+export function ScanViewfinder({ camera, label, onPress, isBusy, outlines, status }: ScanViewfinderProps) {
+  return (
+    <div className={styles["viewfinder"]}>
+      <AdvancedCameraPreview camera={camera} />
+      {outlines.length > 0 && <Outlines camera={camera} outlines={outlines} status={status} />}
+      {!isBusy && (
+        <div className={styles["hint"]} aria-hidden="true">
+          {label}
+        </div>
+      )}
+      <button type="button" aria-label={label} onClick={onPress} />
+      {isBusy && (
+        <div className={styles["busy"]} aria-hidden="true">
+          <span />
+        </div>
+      )}
+    </div>
+  );
+}
+
+function Outlines({ camera, outlines, status }: Pick<ScanViewfinderProps, "camera" | "outlines" | "status">) {
+  // Told long side first, though the picture stands.
+  const { width: height, height: width } = camera.controller?.previewSize ?? { width: 16, height: 9 };
+  const painter = useMemo(
+    () =>
+      new OutlinePainter({
+        outlines,
+        imageSize: { width, height },
+        lensDirection: camera.lensDirection,
+        hidden: false,
+        showScanHighlight: true,
+        scanState: status,
+        highlightProgress: status === "recognizing" ? runningLight : standingLight,
+      }),
+    [camera, outlines, status, width, height],
+  );
+  return <Painting painter={painter} />;
+}
