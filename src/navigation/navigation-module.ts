@@ -1,12 +1,10 @@
 import type { FeatureModule } from "../ui/modules/feature-module.ts";
-import { spokenNavigationRoute } from "./voice-button/spoken-navigation-route.ts";
 
 const journeyTypes = ["walking", "transit", "driving"];
 
 export const navigationModule: FeatureModule = {
   name: "navigation",
   tab: "navigation",
-  routes: [spokenNavigationRoute],
   destinations: [
     {
       path: "navigation",

@@ -1,21 +1,26 @@
 import { AppInFront } from "../core/app-in-front.ts";
 import { CloudQuestions } from "../core/cloud/cloud-questions.ts";
+import { ConfigManager } from "../core/configuration/config-manager.ts";
+import { DebugService } from "../core/debug-service.ts";
+import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-service-helper.ts";
 import type { GetService } from "../core/service-registry.ts";
-import { userSpeechKey } from "../core/user-speech.ts";
+import type { Platform } from "../platform/platform.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
+import { CompassService, compassVoiceKey } from "../positioning/compass-service.ts";
+import { LocationProvider } from "../positioning/location-provider.ts";
 import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { SystemSound } from "../speech/sounds/system-sound.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
-import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
+import type { FeatureParts, FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
 import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
 import { IntentExecutor } from "./intent/intent-executor.ts";
 import { NavigationIntentRecognitionService } from "./intent/navigation-intent-recognition-service.ts";
-import { NavigationPage } from "./navigation-page.tsx";
+import { TravelScreen, type TravelScreenServices } from "./travel/travel-screen.tsx";
 import { NavigationActionExecutor } from "./voice-button/navigation-action.ts";
-import { SpokenNavigationPage } from "./voice-button/spoken-navigation-page.tsx";
-import { spokenNavigationRoute } from "./voice-button/spoken-navigation-route.ts";
 import { VoiceInteractionService } from "./voice-button/voice-interaction-service.ts";
 
 export function open({ registry, get, platform }: FeatureSurroundings): FeatureParts {
@@ -23,19 +28,34 @@ export function open({ registry, get, platform }: FeatureSurroundings): FeatureP
     NavigationIntentRecognitionService,
     () => new NavigationIntentRecognitionService(get(CloudQuestions), platform.files),
   );
+  registry.registerLazySingleton(compassVoiceKey, () => createVoice(get));
+  const services = travelServices(get, platform);
+  return { Tab: ({ tab }) => <TravelScreen tab={tab} services={services} /> };
+}
+
+function travelServices(get: GetService, { channels, connectivity, screenReader }: Platform): TravelScreenServices {
   return {
-    Tab: NavigationPage,
-    pages: [
-      featurePage(spokenNavigationRoute, () => (
-        <SpokenNavigationPage createVoiceInteraction={() => createVoiceInteraction(get)} speech={get(userSpeechKey)} />
-      )),
-    ],
+    provider: get(LocationProvider),
+    compass: get(CompassService),
+    amap: get(AmapNativeService),
+    maps: new NativeMapOperations(channels),
+    config: get(ConfigManager),
+    debug: get(DebugService),
+    permissions: get(DevicePermissions),
+    reader: get(AccessibilityServiceHelper),
+    connectivity,
+    screenReader,
+    createVoice: () => createVoice(get),
+    createVoiceInteraction: () => createVoiceInteraction(get),
   };
 }
 
+const createVoice = (get: GetService) =>
+  new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer());
+
 /** Each screen with a voice button has its own, and disposes of it. */
 export function createVoiceInteraction(get: GetService) {
-  const voice = new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer());
+  const voice = createVoice(get);
   return new VoiceInteractionService({
     input: get(VoiceInputController),
     recognition: get(NavigationIntentRecognitionService),

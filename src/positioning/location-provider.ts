@@ -144,7 +144,7 @@ export class LocationProvider {
     if (!address) return;
     this.address = address;
     this.addressTime = performance.now();
-    this.lastLocation = this.lastLocation ? withAddress(this.lastLocation, address) : location;
+    if (this.lastLocation) this.lastLocation = withAddress(this.lastLocation, address);
     log(() => `外部更新地址 - ${printed(nameOf(location))}`);
   }
 

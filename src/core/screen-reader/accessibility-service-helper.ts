@@ -72,6 +72,7 @@ export class AccessibilityServiceHelper {
   announceScreenChange = (text: string) => this.ask("announceScreenChange", { text });
   /** Puts the screen reader back to its start. */
   resetVoiceOverFocus = () => this.ask("resetVoiceOverFocus");
+  focusTopElement = () => this.ask("focusTopElement");
   stopVoiceOver = () => this.ask("stopVoiceOver");
   silenceAndClearFocus = () => this.ask("silenceAndClearFocus");
 

@@ -25,6 +25,11 @@ export class NativeMapOperations {
     return this.send(viewId, "setMapType", { type: mapStyleTypes[type].code }, "设置地图样式失败: ");
   }
 
+  /** Brings the map back to where the user is. */
+  resetToUserLocation(viewId: number) {
+    return this.send(viewId, "resetToUserLocation", undefined, "TravelScreen: 复位地图失败 - ");
+  }
+
   /** Moves the map's one marker for the user. */
   addUserMarker(viewId: number, at: Point, heading: number) {
     return this.send(viewId, "addUserMarker", { ...plain(at), heading }, "添加用户标记失败: ");

@@ -51,6 +51,10 @@ export class MapViews {
     let stopPositions: (() => void) | undefined;
     const hearFix = (fix: Fix) => {
       const own = { latitude: fix.latitude, longitude: fix.longitude, heading: fix.bearing };
+      const { own: last } = record;
+      const isSame =
+        last?.latitude === own.latitude && last.longitude === own.longitude && last.heading === own.heading;
+      if (isSame) return;
       if (!hideSystemUserLocation) record.own = own;
       // A map that was told no place shows where its user is.
       if (!record.centre && !record.fit) map.look(own, record.zoom);

@@ -1,0 +1,25 @@
+import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
+import type { TravelState } from "./travel-state.ts";
+
+export const waitingForPlace = "正在获取位置，请稍候";
+
+/** A place as one says it to somebody who is there: without the city and the district. */
+export function placeTextOf(location: LocationData) {
+  const { address = "", city, district, street, neighborhood, building } = location;
+  const short = after(address, district) ?? after(address, city) ?? address;
+  const place = short.trim() || [street, neighborhood, building].filter(Boolean).join("");
+  // Some addresses end in the word that follows them in each sentence.
+  return place.replace(/附近$/, "") || "未知地点";
+}
+
+/** What follows a part of the address, if there is anything. */
+function after(address: string, part: string | undefined) {
+  const at = part ? address.indexOf(part) : -1;
+  return at < 0 ? undefined : address.slice(at + part!.length).trim() || undefined;
+}
+
+/** What can be read of the place: never one where the user was a while ago. */
+export function describePlace({ location, isLive, trouble }: TravelState) {
+  if (!isLive || !location) return trouble || waitingForPlace;
+  return location.address ? `${placeTextOf(location)}附近` : "正在获取地址";
+}

@@ -1,0 +1,335 @@
+import { Bloc, type Lane, type Work } from "../../core/bloc.ts";
+import type { ConfigManager } from "../../core/configuration/config-manager.ts";
+import type { DebugService } from "../../core/debug-service.ts";
+import { translateKey } from "../../core/language/translations.ts";
+import { print } from "../../core/print.ts";
+import { printed, printedReal } from "../../core/printed-form.ts";
+import type { Shown } from "../../core/shown.ts";
+import type { PlatformError } from "../../platform/channels.ts";
+import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
+import type { ScreenReader } from "../../platform/screen-reader.ts";
+import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import type { CompassService } from "../../positioning/compass-service.ts";
+import { distanceTo } from "../../positioning/distance-and-bearing.ts";
+import { addressOf, addressReach, pointOf, withAddress } from "../../positioning/known-address.ts";
+import type { LocationProvider } from "../../positioning/location-provider.ts";
+import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
+import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
+import type { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
+import type { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
+import { permissionCatalogue, type PermissionType } from "../../ui/permissions/permission-catalogue.ts";
+import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import { AddressSearch } from "./address-search.ts";
+import { waitingForPlace } from "./place-text.ts";
+import { PlaceSentence } from "./place-sentence.ts";
+import { initialTravelState, type TravelEvent, type TravelState } from "./travel-state.ts";
+
+export type TravelServices = {
+  readonly provider: LocationProvider;
+  readonly compass: CompassService;
+  readonly amap: AmapNativeService;
+  readonly maps: NativeMapOperations;
+  readonly config: ConfigManager;
+  readonly debug: DebugService;
+  readonly permissions: DevicePermissions;
+  readonly connectivity: Connectivity;
+  readonly screenReader: ScreenReader;
+};
+
+type TravelSurroundings = {
+  /** The page is before the user. */
+  readonly shown: Shown;
+  /** The tab is open, perhaps under another page. */
+  readonly tab: Shown;
+  /** Each page has its own voice. */
+  readonly voice: NavigationTtsHelper;
+  readonly isQuiet: () => boolean;
+  readonly onQuietChange: (hear: () => void) => () => void;
+  /** Ends when the page that asks for permissions has closed. */
+  readonly askForPermissions: () => Promise<unknown>;
+};
+
+export const travelPermissions: readonly PermissionType[] = ["location", "activityRecognition"];
+
+/** After so many milliseconds a position may be that of another place. */
+const liveAge = 5000;
+const voiceTextTime = 2000;
+const walkingSpeed = 0.5;
+const pressedAddressLimit = 5000;
+
+const troubleTexts: Readonly<Record<string, string>> = {
+  PERMISSION_DENIED: "定位权限被拒绝，请在设置中开启定位权限",
+  POSITION_UNAVAILABLE: "无法定位，请检查手机的定位是否已打开",
+};
+const noSignal = "没有定位信号，请到开阔的地方";
+
+const log = (line: string | (() => string)) => print(() => `TravelBloc: ${typeof line === "string" ? line : line()}`);
+
+/** Knows where the user is while the navigation tab is open, and says it. */
+export class TravelBloc extends Bloc<TravelEvent, TravelState> {
+  protected override readonly lanes: { readonly [Type in TravelEvent["type"]]?: Lane } = {
+    TravelStarted: { replaces: "permissions" },
+    TravelPermissionsRechecked: { replaces: "permissions" },
+    TravelVoiceTextRecognized: { replaces: "voiceText" },
+    TravelMapLongPressed: { replaces: "simulation" },
+  };
+  private readonly addresses: AddressSearch;
+  private readonly sentence: PlaceSentence;
+  private isGranted = false;
+  private endTracking: (() => void) | undefined;
+  private hasTriedCache = false;
+  /** Of the last position since the tab was opened. */
+  private lastFixTime: number | undefined;
+  private agingTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly services: TravelServices,
+    private readonly around: TravelSurroundings,
+  ) {
+    super(initialTravelState);
+    const place = () => (this.state.isLive && this.state.location?.address ? this.state.location : undefined);
+    this.sentence = new PlaceSentence({ ...services, ...around, place });
+    this.addresses = new AddressSearch({
+      amap: services.amap,
+      current: () => this.state.location,
+      onFound: (found) => this.takeAddress(found),
+    });
+  }
+
+  override open() {
+    const { config, connectivity, debug } = this.services;
+    const { shown, tab, voice, onQuietChange } = this.around;
+    this.keep(() => voice.releaseNavigationTts());
+    this.keep(
+      config.watchConfigDomain("navigation", () => {
+        log("收到配置变更通知");
+        void this.styleMap();
+        this.endForeignSimulation();
+      }),
+    );
+    this.keep(debug.subscribe(() => this.endForeignSimulation()));
+    this.keep(connectivity.onChange((kinds) => hasNetworkConnection(kinds) && this.addresses.restart()));
+    this.keep(onQuietChange(() => this.sentence.consider()));
+    this.keep(tab.onChange((isActive) => this.add({ type: "TravelActivationChanged", isActive })));
+    this.keep(shown.onChange((isShown) => this.pageShown(isShown)));
+    this.keep(() => this.stopTracking());
+    this.keep(() => this.sentence.leave());
+    this.add({ type: "TravelStarted" });
+  }
+
+  protected handle(event: TravelEvent, work: Work<TravelState>) {
+    switch (event.type) {
+      case "TravelStarted":
+      case "TravelPermissionsRechecked":
+        return this.checkPermissions(work);
+      case "TravelActivationChanged":
+        log(`激活状态变化 → ${event.isActive}`);
+        return this.followTab();
+      case "TravelLocationUpdated":
+        return this.updateLocation(event.location, event.isLive);
+      case "TravelLocationFailed":
+        return this.locationFailed(event.trouble);
+      case "TravelPlaceAsked":
+        return this.answerWhere();
+      case "TravelMapViewCreated":
+        log(`地图视图已创建，ID: ${event.viewId}`);
+        this.emit({ ...this.state, mapViewId: event.viewId });
+        return this.styleMap();
+      case "TravelMapLongPressed":
+        return this.simulatePosition(event.at, work);
+      case "TravelVoiceTextRecognized":
+        return this.showVoiceText(event.text, work);
+    }
+  }
+
+  private get settings() {
+    return this.services.config.getConfigDomain("navigation");
+  }
+
+  private get isDeveloper() {
+    return this.services.debug.developerMode || this.settings.developerMode;
+  }
+
+  private pageShown(isShown: boolean) {
+    if (!isShown) return this.sentence.leave();
+    this.add({ type: "TravelPermissionsRechecked" });
+    this.addresses.restart();
+    this.sentence.consider();
+  }
+
+  private async checkPermissions(work: Work<TravelState>) {
+    const { permissions } = this.services;
+    const statuses = await work.wait(Promise.all(travelPermissions.map((type) => permissions.status(type))));
+    log(`定位权限=${statuses[0]}, 运动与健身权限=${statuses[1]}`);
+    const missing = travelPermissions.filter((_, i) => statuses[i] !== "granted");
+    const missingPermissions = missing.map((type) => permissionCatalogue[type].title);
+    this.isGranted = missing.length === 0;
+    if (this.isGranted) {
+      if (this.state.permissionMissing) log("权限已全部授权，开始初始化");
+      work.emit({ ...this.state, permissionMissing: false, missingPermissions });
+      return this.followTab();
+    }
+    log(`权限未授权: ${missingPermissions.join("、")}，等待用户授权`);
+    const isFirst = !this.state.permissionPrompted && this.around.shown.isShown;
+    const permissionPrompted = this.state.permissionPrompted || isFirst;
+    work.emit({ ...this.state, permissionMissing: true, permissionPrompted, missingPermissions, isLocating: false });
+    this.followTab();
+    if (isFirst) void this.around.askForPermissions().then(() => this.add({ type: "TravelPermissionsRechecked" }));
+  }
+
+  /** Positions and compass run while the tab is open and they are allowed. */
+  private followTab() {
+    const isWanted = this.around.tab.isShown && this.isGranted;
+    if (!isWanted) return this.stopTracking();
+    if (!this.endTracking) this.startTracking();
+  }
+
+  private startTracking() {
+    const { provider, compass } = this.services;
+    log("_startContinuousLocation 开始");
+    this.lastFixTime = undefined;
+    const leave = provider.onLocation(
+      (location) => this.hearLocation(location),
+      (trouble) => this.add({ type: "TravelLocationFailed", trouble }),
+    );
+    this.endTracking = () => {
+      leave();
+      provider.setLocationTravelActive(false);
+      compass.setCompassTravelActive(false);
+    };
+    provider.setLocationTravelActive(true);
+    compass.setCompassTravelActive(true);
+    this.emit({ ...this.state, isLocating: true });
+    void this.startMapSdk();
+    void this.showCachedPosition();
+    log("持续定位已开启");
+  }
+
+  private stopTracking() {
+    this.endTracking?.();
+    this.endTracking = undefined;
+    this.addresses.stop();
+    // Whoever comes back may be somewhere else.
+    this.grewOld();
+  }
+
+  /** Usually it has started long ago. */
+  private async startMapSdk() {
+    const { amap, provider } = this.services;
+    if (amap.isInitialized) return;
+    log("导航服务未初始化，尝试兜底初始化...");
+    const isStarted = await amap.initialise();
+    log(isStarted ? "兜底初始化完成" : "导航服务初始化失败");
+    if (isStarted) provider.subscribeNativeLocation();
+  }
+
+  /** Something for the map to show until a position comes. */
+  private async showCachedPosition() {
+    if (this.hasTriedCache || this.state.location) return;
+    this.hasTriedCache = true;
+    log("尝试获取系统缓存位置...");
+    const location = await this.services.amap.getSystemCachedLocation();
+    if (!location) return log("系统缓存位置不可用或太旧");
+    log(() => `系统缓存位置可用 - lat=${printedReal(location.lat)}, lng=${printedReal(location.lng)}`);
+    if (!this.state.location) this.add({ type: "TravelLocationUpdated", location, isLive: false });
+  }
+
+  private hearLocation(location: LocationData) {
+    log(() => `收到位置更新 - lat=${printedReal(location.lat)}, lng=${printedReal(location.lng)}`);
+    const { timestamp, gpsValid } = location;
+    const { lastFixTime: last } = this;
+    // The first one may come from somebody's memory. The phone's clock may be wrong: the next one is new in any case.
+    const isNew = last === undefined ? Date.now() - timestamp < liveAge : timestamp > last;
+    const isLive = gpsValid && (isNew || (timestamp === last && this.state.isLive));
+    this.lastFixTime = Math.max(timestamp, last ?? 0);
+    this.add({ type: "TravelLocationUpdated", location, isLive });
+  }
+
+  private updateLocation(location: LocationData, isLive: boolean) {
+    this.moveMap(location, isLive);
+    this.emit({ ...this.state, location, isLive, isLocating: false, trouble: isLive ? "" : this.state.trouble });
+    clearTimeout(this.agingTimer);
+    // Whoever moves without positions is soon somewhere else.
+    if (isLive && location.speed > walkingSpeed) this.agingTimer = setTimeout(() => this.grewOld(), liveAge);
+    if (location.address) this.addresses.stop();
+    else if (this.endTracking) this.addresses.want(location);
+    this.sentence.consider();
+  }
+
+  /** The map may still show where the user was some time ago. */
+  private moveMap(location: LocationData, isLive: boolean) {
+    const { location: shown, isLive: wasLive, mapViewId } = this.state;
+    if (!isLive || wasLive || !shown || mapViewId === undefined) return;
+    if (distanceTo(pointOf(shown), pointOf(location)) < addressReach) return;
+    void this.services.maps.setCenter(mapViewId, pointOf(location));
+  }
+
+  private grewOld() {
+    clearTimeout(this.agingTimer);
+    if (this.state.isLive) this.emit({ ...this.state, isLive: false });
+  }
+
+  private takeAddress(found: LocationData) {
+    this.services.provider.updateAddressExternally(found);
+    const { location, isLive } = this.state;
+    if (location) this.updateLocation(withAddress(location, addressOf(found)), isLive);
+  }
+
+  private async locationFailed(trouble: PlatformError) {
+    log(() => `位置更新错误 - ${trouble.code} ${printed(trouble)}`);
+    const text = troubleTexts[trouble.code] ?? noSignal;
+    this.grewOld();
+    this.emit({ ...this.state, trouble: text });
+    if (this.around.shown.isShown && this.around.isQuiet()) await this.around.voice.speakNavigationText(text);
+    if (trouble.code === "PERMISSION_DENIED") this.add({ type: "TravelPermissionsRechecked" });
+  }
+
+  /** Brings the map back to the user, and says where that is. */
+  private async answerWhere() {
+    const { location, isLive, trouble, mapViewId, permissionMissing, missingPermissions } = this.state;
+    if (permissionMissing) {
+      const missing = { permission: missingPermissions.join("和"), action: "知道您在哪里" };
+      return this.around.voice.speakNavigationText(translateKey("A00211", missing));
+    }
+    this.sentence.ask();
+    if (!isLive || !location?.address) {
+      this.addresses.restart();
+      await this.around.voice.speakNavigationText(trouble || waitingForPlace);
+    }
+    if (mapViewId !== undefined) await this.services.maps.resetToUserLocation(mapViewId);
+  }
+
+  private async styleMap() {
+    const { mapViewId } = this.state;
+    if (mapViewId !== undefined) await this.services.maps.setMapType(mapViewId, this.settings.mapStyleType);
+  }
+
+  private async showVoiceText(text: string, work: Work<TravelState>) {
+    work.emit({ ...this.state, voiceText: text });
+    await work.wait(new Promise((resolve) => setTimeout(resolve, voiceTextTime)));
+    work.emit({ ...this.state, voiceText: "" });
+  }
+
+  private async simulatePosition({ latitude, longitude }: LatLng, work: Work<TravelState>) {
+    if (!this.isDeveloper) return;
+    const { amap, provider } = this.services;
+    print(() => `TravelScreen: [dev] 长按地图设置模拟位置 (${latitude}, ${longitude})`);
+    const limit = new Promise<undefined>((resolve) => setTimeout(() => resolve(undefined), pressedAddressLimit));
+    const found = await work.wait(Promise.race([amap.reGeocodeWithCoordinate({ latitude, longitude }), limit]));
+    const bare: LocationData = {
+      ...{ lat: latitude, lng: longitude, accuracy: 10, altitude: 0, speed: 0, bearing: 0 },
+      ...{ timestamp: Date.now(), mode: "gps", gpsValid: true },
+    };
+    const location = withAddress(bare, found && addressOf(found, { latitude, longitude }));
+    if (!provider.isInSimulationMode) provider.enableSimulationMode();
+    provider.applySimulatedLocation(location);
+    const name = location.poiName ?? location.address ?? `(坐标 ${latitude}, ${longitude})`;
+    print(() => `TravelScreen: [dev] 模拟位置已应用 - ${name}`);
+  }
+
+  /** A position set by a developer doesn't outlive the developer's mode. */
+  private endForeignSimulation() {
+    const { provider } = this.services;
+    if (!this.isDeveloper && provider.isInSimulationMode) void provider.disableSimulationMode();
+  }
+}

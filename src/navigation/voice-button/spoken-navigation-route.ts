@@ -1,3 +1,0 @@
-import { pageRoute } from "../../core/page-route.ts";
-
-export const spokenNavigationRoute = pageRoute("/spokenNavigation");
