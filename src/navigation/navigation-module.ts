@@ -1,4 +1,6 @@
 import type { FeatureModule } from "../ui/modules/feature-module.ts";
+import { placeMapRoute, placeRoute } from "./place/place-route.ts";
+import { searchRoute } from "./search/search-route.ts";
 import { spokenNavigationRoute } from "./voice-button/spoken-navigation-route.ts";
 
 const journeyTypes = ["walking", "transit", "driving"];
@@ -6,7 +8,7 @@ const journeyTypes = ["walking", "transit", "driving"];
 export const navigationModule: FeatureModule = {
   name: "navigation",
   tab: "navigation",
-  routes: [spokenNavigationRoute],
+  routes: [spokenNavigationRoute, searchRoute, placeRoute, placeMapRoute],
   destinations: [
     {
       path: "navigation",

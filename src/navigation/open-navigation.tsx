@@ -13,12 +13,14 @@ import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helpe
 import { IntentExecutor } from "./intent/intent-executor.ts";
 import { NavigationIntentRecognitionService } from "./intent/navigation-intent-recognition-service.ts";
 import { NavigationPage } from "./navigation-page.tsx";
+import { openPlaces } from "./open-places.tsx";
 import { NavigationActionExecutor } from "./voice-button/navigation-action.ts";
 import { SpokenNavigationPage } from "./voice-button/spoken-navigation-page.tsx";
 import { spokenNavigationRoute } from "./voice-button/spoken-navigation-route.ts";
 import { VoiceInteractionService } from "./voice-button/voice-interaction-service.ts";
 
-export function open({ registry, get, platform }: FeatureSurroundings): FeatureParts {
+export function open(surroundings: FeatureSurroundings): FeatureParts {
+  const { registry, get, platform } = surroundings;
   registry.registerLazySingleton(
     NavigationIntentRecognitionService,
     () => new NavigationIntentRecognitionService(get(CloudQuestions), platform.files),
@@ -29,6 +31,7 @@ export function open({ registry, get, platform }: FeatureSurroundings): FeatureP
       featurePage(spokenNavigationRoute, () => (
         <SpokenNavigationPage createVoiceInteraction={() => createVoiceInteraction(get)} speech={get(userSpeechKey)} />
       )),
+      ...openPlaces(surroundings, createVoiceInteraction),
     ],
   };
 }
