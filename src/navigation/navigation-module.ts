@@ -1,10 +1,13 @@
 import type { FeatureModule } from "../ui/modules/feature-module.ts";
+import { placeMapRoute, placeRoute } from "./place/place-route.ts";
+import { searchRoute } from "./search/search-route.ts";
 
 const journeyTypes = ["walking", "transit", "driving"];
 
 export const navigationModule: FeatureModule = {
   name: "navigation",
   tab: "navigation",
+  routes: [searchRoute, placeRoute, placeMapRoute],
   destinations: [
     {
       path: "navigation",

@@ -20,17 +20,22 @@ import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helpe
 import { IntentExecutor } from "./intent/intent-executor.ts";
 import { NavigationIntentRecognitionService } from "./intent/navigation-intent-recognition-service.ts";
 import { TravelScreen, type TravelScreenServices } from "./travel/travel-screen.tsx";
+import { openPlaces } from "./open-places.tsx";
 import { NavigationActionExecutor } from "./voice-button/navigation-action.ts";
 import { VoiceInteractionService } from "./voice-button/voice-interaction-service.ts";
 
-export function open({ registry, get, platform }: FeatureSurroundings): FeatureParts {
+export function open(surroundings: FeatureSurroundings): FeatureParts {
+  const { registry, get, platform } = surroundings;
   registry.registerLazySingleton(
     NavigationIntentRecognitionService,
     () => new NavigationIntentRecognitionService(get(CloudQuestions), platform.files),
   );
   registry.registerLazySingleton(compassVoiceKey, () => createVoice(get));
   const services = travelServices(get, platform);
-  return { Tab: ({ tab }) => <TravelScreen tab={tab} services={services} /> };
+  return {
+    Tab: ({ tab }) => <TravelScreen tab={tab} services={services} />,
+    pages: openPlaces(surroundings, createVoiceInteraction),
+  };
 }
 
 function travelServices(get: GetService, { channels, connectivity, screenReader }: Platform): TravelScreenServices {

@@ -3,7 +3,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
 import { poiPageSize, type PoiResult } from "../../positioning/map-sdk/poi-result.ts";
-import { isSomewhere } from "./same-place.ts";
+import { SeenPlaces } from "./seen-places.ts";
 
 export type HybridSearchPage = { readonly results: readonly PoiResult[]; readonly hasMore: boolean };
 export type SearchSurroundings = { readonly city?: string | undefined; readonly near?: LatLng | undefined };
@@ -11,7 +11,12 @@ export type SearchSurroundings = { readonly city?: string | undefined; readonly 
 const mostPages = 10;
 
 /** Everything that belongs to one search: the next one begins with its own, and an old page changes only the old one. */
-type Search = SearchSurroundings & { readonly keyword: string; readonly seen: Seen; page: number; hasMore: boolean };
+type Search = SearchSurroundings & {
+  readonly keyword: string;
+  readonly seen: SeenPlaces;
+  page: number;
+  hasMore: boolean;
+};
 
 const log = (line: () => string) => print(() => `HybridSearch: ${line()}`);
 
@@ -31,7 +36,7 @@ export class HybridSearch {
     } catch (error) {
       log(() => `预搜索失败 - ${printed(error)}`);
     }
-    const results = new Seen().takeNew(tips, "首页内部去重");
+    const results = new SeenPlaces().takeNew(tips, "首页内部去重");
     const hasMore = results.length > 0;
     log(() => `第一页总共 ${results.length} 条，hasMore: ${hasMore}`);
     return { results, hasMore };
@@ -47,7 +52,7 @@ export class HybridSearch {
     }
     if (search.page === 0 && alreadyShown.length > 0) {
       for (const place of alreadyShown) seen.add(place);
-      log(() => `loadMore 初始化去重集 - 来自 ${alreadyShown.length} 条已显示，${seen.toString()}`);
+      log(() => `loadMore 初始化去重集 - 来自 ${alreadyShown.length} 条已显示，${seen.sizes}`);
     }
     const progress = () => `nationwidePage: ${search.page}, nationwideHasMore: ${search.hasMore}`;
     log(() => `加载更多 - keyword: ${keyword}, city: ${printed(city)}, ${progress()}`);
@@ -61,7 +66,7 @@ export class HybridSearch {
     if (attempts === mostPages && results.length < minimum) {
       log(() => `达到最大尝试次数 ${mostPages}，返回已获取的 ${results.length} 条结果`);
     }
-    log(() => `加载更多完成，本次 ${results.length} 条，${seen.toString()}，hasMore: ${search.hasMore}`);
+    log(() => `加载更多完成，本次 ${results.length} 条，${seen.sizes}，hasMore: ${search.hasMore}`);
     return { results, hasMore: search.hasMore };
   }
 
@@ -82,47 +87,7 @@ export class HybridSearch {
 
 const newSearch = (keyword: string, { city, near }: SearchSurroundings): Search => ({
   ...{ keyword, city, near, page: 0, hasMore: true },
-  seen: new Seen(),
+  seen: new SeenPlaces(),
 });
 
 const optionsOf = ({ city, near }: SearchSurroundings) => ({ city: city || undefined, ...near });
-
-/** The places that the user has been given already. */
-class Seen {
-  private readonly ids = new Set<string>();
-  private readonly points = new Set<string>();
-
-  add({ id, location }: PoiResult) {
-    if (id) this.ids.add(id);
-    this.points.add(pointKey(location));
-  }
-
-  /** Those that are places and new, and remembers them. */
-  takeNew(places: readonly PoiResult[], what: string) {
-    const skipped = { noPoint: 0, id: 0, point: 0 };
-    const fresh = places.filter((place) => {
-      const reason = this.whyNot(place);
-      if (reason) skipped[reason]++;
-      else this.points.add(pointKey(place.location));
-      if (reason !== "noPoint" && place.id) this.ids.add(place.id);
-      return !reason;
-    });
-    if (fresh.length < places.length) {
-      const counts = `无坐标=${skipped.noPoint}, ID重复=${skipped.id}, 坐标重复=${skipped.point}`;
-      log(() => `${what} - 输入 ${places.length} 条，跳过 ${counts}，输出 ${fresh.length} 条`);
-    }
-    return fresh;
-  }
-
-  toString() {
-    return `IDs=${this.ids.size}, Coords=${this.points.size}`;
-  }
-
-  private whyNot({ id, location }: PoiResult) {
-    if (!isSomewhere(location)) return "noPoint";
-    if (id && this.ids.has(id)) return "id";
-    return this.points.has(pointKey(location)) ? "point" : undefined;
-  }
-}
-
-const pointKey = ({ latitude, longitude }: LatLng) => `${latitude.toFixed(8)},${longitude.toFixed(8)}`;

@@ -6,7 +6,8 @@ import { useUi } from "../../ui/pages/page-context.ts";
 import styles from "./smart-voice-button.module.css";
 import type { VoiceInteractionCallbacks, VoiceInteractionService } from "./voice-interaction-service.ts";
 
-type SmartVoiceButtonProps = Required<VoiceInteractionCallbacks> & { service: VoiceInteractionService };
+type SmartVoiceButtonProps = Required<Omit<VoiceInteractionCallbacks, "onTold">> &
+  Pick<VoiceInteractionCallbacks, "onTold"> & { service: VoiceInteractionService };
 
 const log = (line: string) => print(`SmartVoiceButton: ${line}`);
 
@@ -19,7 +20,7 @@ export function SmartVoiceButton({ service, ...callbacks }: SmartVoiceButtonProp
   const onRecognizedText = useEffectEvent((text: string) => callbacks.onRecognizedText(text));
   const onActionResult = useEffectEvent<typeof callbacks.onActionResult>((result) => callbacks.onActionResult(result));
   const onMicPermissionMissing = useEffectEvent(() => callbacks.onMicPermissionMissing());
-  const onTold = useEffectEvent((text: string) => callbacks.onTold(text));
+  const onTold = useEffectEvent((text: string) => callbacks.onTold?.(text));
   useEffect(() => {
     isShown.current = true;
     const endCallbacks = service.callBack({

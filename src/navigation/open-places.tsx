@@ -1,0 +1,64 @@
+import { authStatesKey } from "../core/auth-states.ts";
+import { httpClientKey } from "../core/cloud/http-client.ts";
+import { ConfigManager } from "../core/configuration/config-manager.ts";
+import type { GetService } from "../core/service-registry.ts";
+import { AmapNativeService } from "../positioning/amap-native-service.ts";
+import { LocationProvider } from "../positioning/location-provider.ts";
+import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
+import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
+import { featurePage, type FeaturePage, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import { useUi } from "../ui/pages/page-context.ts";
+import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
+import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
+import { PlaceMapScreen } from "./place/place-map-screen.tsx";
+import { PlacePage } from "./place/place-page.tsx";
+import { placeMapRoute, placeRoute } from "./place/place-route.ts";
+import { SubPoiPickerHelper } from "./place/sub-poi-picker-helper.tsx";
+import { NavigationApiService } from "./places/navigation-api-service.ts";
+import { NavigationDataService } from "./places/navigation-data-service.ts";
+import { Whereabouts } from "./places/whereabouts.ts";
+import { SearchPage } from "./search/search-page.tsx";
+import { searchRoute } from "./search/search-route.ts";
+import type { VoiceInteractionService } from "./voice-button/voice-interaction-service.ts";
+
+/** Finding places, and what is known of one. */
+export function openPlaces(
+  { registry, get, platform }: FeatureSurroundings,
+  createVoiceInteraction: (get: GetService) => VoiceInteractionService,
+): readonly FeaturePage[] {
+  registry.registerLazySingleton(
+    NavigationDataService,
+    () => new NavigationDataService(platform.files, get(authStatesKey)),
+  );
+  registry.registerLazySingleton(
+    NavigationApiService,
+    () => new NavigationApiService(get(httpClientKey), get(AmapNativeService)),
+  );
+  const [map, data, api] = [get(AmapNativeService), get(NavigationDataService), get(NavigationApiService)];
+  const maps = new NativeMapOperations(platform.channels);
+  const whereabouts = new Whereabouts(get(LocationProvider), map);
+  const createVoice = () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer());
+  const spoken = {
+    ...{ map, whereabouts, createVoice },
+    createVoiceInteraction: () => createVoiceInteraction(get),
+    createVibration: () => new NavigationVibrationHelper(get(VibrateService)),
+  };
+  const placeNeighbours = {
+    ...{ data, api, maps },
+    mapStyle: () => get(ConfigManager).getConfigDomain("navigation").mapStyleType,
+  };
+  return [
+    featurePage(searchRoute, function Search(props) {
+      const { pages } = useUi();
+      const picker = new SubPoiPickerHelper(pages, api, whereabouts);
+      return (
+        <SearchPage {...props} neighbours={{ map, data, whereabouts, createVoice }} spoken={{ ...spoken, picker }} />
+      );
+    }),
+    featurePage(placeRoute, (props) => (
+      <PlacePage {...props} neighbours={placeNeighbours} vibration={get(VibrateService)} />
+    )),
+    featurePage(placeMapRoute, (props) => <PlaceMapScreen {...props} maps={maps} />),
+  ];
+}

@@ -1,0 +1,31 @@
+import { Button } from "react-aria-components";
+import { formatRouteDistance } from "../../positioning/spoken-measures.ts";
+import { Icon } from "../../ui/icons/icon.tsx";
+import styles from "./place-row.module.css";
+
+type PlaceRowProps = {
+  /** By which the page finds it again. */
+  placeKey: string;
+  name: string;
+  /** In metres; where the user stands it isn't said. */
+  distance: number | undefined;
+  address: string;
+  isRecent?: boolean;
+  onPress: () => void;
+};
+
+/** A place in a list: one button, which says all that stands on it. */
+export function PlaceRow({ placeKey, name, distance = 0, address, isRecent = false, onPress }: PlaceRowProps) {
+  const away = distance >= 1 ? formatRouteDistance(distance) : "";
+  const label = [name, away, address, isRecent && "最近浏览"].filter(Boolean).join("，");
+  return (
+    <Button className={styles["row"]!} data-place={placeKey} aria-label={label} onPress={onPress}>
+      <span className={styles["name"]}>{name}</span>
+      {isRecent && <span className={styles["badge"]}>最近浏览</span>}
+      <span className={styles["where"]}>
+        {away && <strong>{away}</strong>} {address}
+      </span>
+      <Icon name="chevron-right" size={18} />
+    </Button>
+  );
+}
