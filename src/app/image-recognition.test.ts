@@ -232,6 +232,7 @@ test.each(waysOut)("$name: silence until the user is back", async ({ begin, leav
   expect(phone.isMicrophoneOn).toBe(false);
   phone.toForeground();
   shown.set(true);
+  await expect.poll(spoken).not.toEqual([]);
   await wait(300);
   expect(spoken()).toEqual([expect.stringMatching(/^刚才的.*中断了，请/)]);
 });
