@@ -97,7 +97,8 @@ for (const [name, { address = "&user=ming", phone, presses, after, shows }] of O
       for (const scale of [1, 2]) {
         await page.evaluate((wanted) => window.phone!.setTextScale(wanted), scale);
         await expect(page.locator("[data-phase=entering], [data-phase=leaving]")).toHaveCount(0);
-        const { violations } = await new AxeBuilder({ page }).analyze();
+        // What a linked page holds is its maker's.
+        const { violations } = await new AxeBuilder({ page }).exclude("iframe").analyze();
         const found = violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join(" ")}`);
         expect(found, `${size.width} × ${size.height}, texts × ${scale}`).toEqual([]);
       }
