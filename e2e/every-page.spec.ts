@@ -5,7 +5,7 @@ import { expect, test, type Page } from "@playwright/test";
 type Place = {
   /** What is pressed, one after the other, from where the app starts. */
   presses: readonly (string | RegExp)[];
-  /** What the phone does first. */
+  /** What is set in the phone before the app starts anew. */
   phone?: () => unknown;
   /** What happens to the person there. */
   after?: () => unknown;
@@ -37,7 +37,7 @@ const places: Record<string, Place> = {
   "the camera's help": { presses: ["帮助"], shows: "使用帮助" },
   "a camera that is not allowed": {
     phone: () => window.phone!.setPermission("camera", "permanentlyDenied"),
-    presses: ["去设置"],
+    presses: [],
     shows: "需要以下权限才能继续使用",
   },
   navigation: { presses: [/^导航，/], shows: "导航" },
@@ -84,7 +84,10 @@ for (const [name, { address = "&user=ming", phone, presses, after, shows }] of O
   }) => {
     await page.goto(`/?phone=simulated${address}`);
     await expect(page.getByRole("heading", { level: 1 }).first()).toBeVisible();
-    if (phone) await page.evaluate(phone);
+    if (phone) {
+      await page.evaluate(phone);
+      await page.reload();
+    }
     for (const pressed of presses) {
       const time = await press(page, pressed);
       test.info().annotations.push({ type: `${String(pressed)} answered`, description: `${time} ms` });
