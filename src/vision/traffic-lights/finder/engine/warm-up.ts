@@ -1,7 +1,7 @@
 import type { LampEngine } from "./lamp-engine.ts";
 
 const side = 320;
-const looks = 3;
+const looks = 2;
 
 /**
  * Looks a few times at a row of lamps. The browser compiles what runs often: without this the first picture of a crossing takes
