@@ -7,4 +7,5 @@ export const subPageList: readonly RecognitionSubPage[] = [
   { type: "trafficLightDetection", load: () => import("../traffic-lights/page/open-traffic-light-page.tsx") },
   { type: "explore", load: () => import("./explore/open-explore-page.tsx") },
   { type: "autoExplore", load: () => import("./explore/open-auto-explore-page.tsx") },
+  { type: "text", load: () => import("../text/open-text-page.tsx") },
 ];
