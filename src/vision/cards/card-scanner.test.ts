@@ -88,7 +88,9 @@ async function openPage() {
     } as unknown as PermissionRequestRecord,
     userAgent: {
       speakText: (text) => speaker.speakText(text),
-      stopAllSpeech: async () => void (await speaker.stopAll()),
+      stopAllSpeech: async () => {
+        await speaker.stopAll();
+      },
     },
     synthesizers: manager,
     usage: { recordFeatureUsage: async () => {} },

@@ -26,7 +26,8 @@ export function clockwiseCorners({ topLeft, topRight, bottomRight, bottomLeft }:
 }
 
 /** As the painter of outlines takes them: row by row. */
-export function outlineOfQuad({ topLeft, topRight, bottomLeft, bottomRight }: DocumentQuad): FourPoints {
+export function outlineOfQuad(quad: Omit<DocumentQuad, "area" | "pictureRatio">): FourPoints {
+  const { topLeft, topRight, bottomLeft, bottomRight } = quad;
   return [topLeft, topRight, bottomLeft, bottomRight];
 }
 
