@@ -10,6 +10,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
 import type { CameraFrame } from "../../platform/camera.ts";
+import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { CameraService } from "../camera/camera-service.ts";
 import type { AndroidDocumentDetector } from "../documents/android-document-detector.ts";
 import type { DocMachineParts } from "../documents/doc-machine-parts.ts";
@@ -105,7 +106,10 @@ export class ReaderAgent extends AgentBase {
         onDocumentRead: (lines, photoPath) => {
           const { current } = this;
           const goOn = () => current === this.current && machine.fire("returnFromReader");
-          void this.notifyDocumentRead(lines, photoPath).then(goOn);
+          // Over a long text the finder has gone to rest.
+          void this.notifyDocumentRead(lines, photoPath)
+            .then(() => documentFinder.initialise())
+            .then(goOn);
         },
       },
       {
@@ -164,10 +168,15 @@ export class ReaderAgent extends AgentBase {
   }
 
   private watch({ see, getReady }: Reader) {
-    const { camera, app } = this.services;
+    const { assistant, camera, app } = this.services;
     let isReady = !getReady;
-    void getReady?.().finally(() => (isReady = true));
+    const endComfort = getReady ? comfortWhileWaiting((text) => assistant.userAgent.speakText(text)) : () => {};
+    void getReady?.().finally(() => {
+      isReady = true;
+      endComfort();
+    });
     const endings = [
+      endComfort,
       camera.onFrame((frame) => isReady && see(frame)),
       app.onChange((isInFront) => {
         if (isInFront) return;
