@@ -8,31 +8,33 @@ import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { useCamera } from "../camera/preview/use-camera.ts";
 import { useLateCameraNotice } from "../camera/preview/use-late-camera-notice.ts";
 import { outlineOfQuad } from "../documents/document-quad.ts";
-import { ScanViewfinder } from "../reading/scan-viewfinder.tsx";
-import { ScannerBloc, type ScannerServices } from "../reading/scanner-bloc.ts";
-import { textScanner } from "../reading/scanner-kind.ts";
+import { ScanViewfinder } from "./scan-viewfinder.tsx";
+import { ScannerBloc, type ScannerServices } from "./scanner-bloc.ts";
+import type { ScannerKind } from "./scanner-kind.ts";
+
+type ScannerScreenProps = TabPageProps & { kind: ScannerKind; services: ScannerServices };
 
 /** The whole picture is one button, which begins and ends the reading of what lies under the camera. */
-export function TextScannerScreen({ tab, services }: TabPageProps & { services: ScannerServices }) {
+export function ScannerScreen({ tab, kind, services }: ScannerScreenProps) {
   const { pages, platform } = useUi();
   const { camera } = services;
   useCamera(camera);
-  const bloc = useBloc(
-    () => new ScannerBloc(textScanner, services, { tab, pages, screenReader: platform.screenReader }),
-  );
+  const bloc = useBloc(() => new ScannerBloc(kind, services, { tab, pages, screenReader: platform.screenReader }));
   const { type, isVisible, blocks, status } = useBlocState(bloc);
   useTabPage(tab, {});
   useLateCameraNotice(isVisible && !camera.isCameraReady);
   const outlines = useMemo(() => blocks.map(outlineOfQuad), [blocks]);
 
-  if (!camera.isCameraReady) return <CameraPermissionGate action="拍摄" />;
+  if (!camera.isCameraReady) return <CameraPermissionGate action={kind.action} />;
+  const isBusy = kind.holdsUser && type === "RecognitionInProgress";
   return (
     <ScanViewfinder
       camera={camera}
       label={translateKey(type === "Idle" ? "A00198" : "A00199")}
       onPress={() => bloc.add({ type: "Tapped" })}
-      isBusy={false}
-      outlines={outlines}
+      isBusy={isBusy}
+      hasHint={type === "Idle" || (kind.holdsUser && !isBusy)}
+      outlines={isBusy ? [] : outlines}
       status={status}
     />
   );
