@@ -18,7 +18,7 @@ const ways: Way[] = [
   { by: "kestrova://auto-explore", tab: "识别", title: "识别", says: notYet("自动探索") },
   { by: "kestrova://manual-explore", tab: "识别", title: "识别", says: notYet("探索") },
   { by: "kestrova://document", tab: "识别", title: "识别", says: "已打开扫描文档" },
-  { by: "kestrova://text", tab: "识别", title: "识别", says: notYet("实时文字") },
+  { by: "kestrova://text", tab: "识别", title: "识别", says: "已打开实时文字" },
   { by: "kestrova://scan-card", tab: "识别", title: "识别", says: "已打开卡证拍照" },
   { by: "traffic_light_detection", tab: "识别", title: "识别", says: "已打开人行红绿灯" },
   { by: "kestrova://chat", tab: "对话", title: "对话", says: "已打开对话" },

@@ -35,6 +35,7 @@ export function CardScannerScreen({ tab, services }: TabPageProps & { services: 
       label={translateKey(type === "Idle" ? "A00198" : "A00199")}
       onPress={() => bloc.add({ type: "ToggleScan" })}
       isBusy={type === "Processing"}
+      hasHint={type !== "Processing"}
       outlines={outlines}
       status={status}
     />

@@ -14,18 +14,21 @@ type ScanViewfinderProps = {
   onPress: () => void;
   /** Something is being worked on, and the user waits. */
   isBusy: boolean;
+  /** The label is also written on the picture. */
+  hasHint: boolean;
   /** Of what was found in the live picture. */
   outlines: readonly Outline[];
   status: DetectStatus;
 };
 
 /** The whole live picture as one button. */
-export function ScanViewfinder({ camera, label, onPress, isBusy, outlines, status }: ScanViewfinderProps) {
+export function ScanViewfinder(props: ScanViewfinderProps) {
+  const { camera, label, onPress, isBusy, hasHint, outlines, status } = props;
   return (
     <div className={styles["viewfinder"]}>
       <AdvancedCameraPreview camera={camera} />
       {outlines.length > 0 && <Outlines camera={camera} outlines={outlines} status={status} />}
-      {!isBusy && (
+      {hasHint && (
         <div className={styles["hint"]} aria-hidden="true">
           {label}
         </div>

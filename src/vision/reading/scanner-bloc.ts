@@ -230,7 +230,7 @@ export class ScannerBloc extends Bloc<ScannerEvent, ScannerState> implements Rea
     }
     this.log(() => "显示结果，进入阅读状态");
     this.change({ type: "Reading" });
-    await this.kind.openReadingPage?.(lines, imagePath);
+    await this.kind.openReadingPage?.(this.surroundings.pages, lines, imagePath);
     // It may have ended meanwhile, as with the app in the background.
     if (this.state.type === "Reading") {
       this.log(() => "从阅读页面返回，继续扫描");

@@ -1,4 +1,7 @@
+import { translateKey } from "../../core/language/translations.ts";
+import type { PageOpener } from "../../core/page-route.ts";
 import type { AndroidDocumentDetector } from "../documents/android-document-detector.ts";
+import { documentTextListRoute } from "../lists/text-list-route.ts";
 import type { ScanCommandId } from "./reader-agent.ts";
 
 /** What a scanner has of its own. */
@@ -9,12 +12,14 @@ export type ScannerKind = {
   readonly pageName: string;
   /** Under which names it writes its log. */
   readonly logNames: { readonly commands: string; readonly visibility: string };
+  /** What the camera is needed for. */
+  readonly action: string;
   /** A recognition is worth waiting for: until it has ended nobody leaves the tab, and taps are left out. */
   readonly holdsUser: boolean;
   /** Begins each time the page is shown. Returns the way to end it. */
   readonly whileShown?: () => () => void;
   /** Ends when the user has come back. */
-  readonly openReadingPage?: (lines: readonly string[], imagePath: string) => Promise<unknown>;
+  readonly openReadingPage?: (pages: PageOpener, lines: readonly string[], imagePath: string) => Promise<unknown>;
 };
 
 /** One recognition follows the other: who had to wait for them could hardly ever leave. */
@@ -23,21 +28,22 @@ export const textScanner: ScannerKind = {
   commandId: "/Txt",
   pageName: "text_scaner_screen",
   logNames: { commands: "TextBloc", visibility: "TextScanerBloc" },
+  action: "拍摄",
   holdsUser: false,
 };
 
-export const documentScanner = (
-  detector: Pick<AndroidDocumentDetector, "enable" | "disable">,
-  openReadingPage: NonNullable<ScannerKind["openReadingPage"]>,
-): ScannerKind => ({
+/** What was read opens as a list. */
+export const documentScanner = (detector: Pick<AndroidDocumentDetector, "enable" | "disable">): ScannerKind => ({
   name: "DocumentScaner",
   commandId: "/Doc",
   pageName: "document_scaner_screen",
   logNames: { commands: "DocumentScanerBloc", visibility: "DocumentBloc" },
+  action: "扫描文档",
   holdsUser: true,
   whileShown: () => {
     detector.enable();
     return () => detector.disable();
   },
-  openReadingPage,
+  openReadingPage: (pages, lines, imagePath) =>
+    pages.open(documentTextListRoute, { lines, imagePath, title: translateKey("A00049") }),
 });
