@@ -76,6 +76,8 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
   private readonly addresses: AddressSearch;
   private readonly sentence: PlaceSentence;
   private isGranted = false;
+  /** What was missing when the user was last asked. Nobody asks for the second thing before the first is granted. */
+  private promptedFor = "";
   private endTracking: (() => void) | undefined;
   private hasTriedCache = false;
   /** Of the last position since the tab was opened. */
@@ -170,11 +172,14 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
       return this.followTab();
     }
     log(`权限未授权: ${missingPermissions.join("、")}，等待用户授权`);
-    const isFirst = !this.state.permissionPrompted && this.around.shown.isShown;
-    const permissionPrompted = this.state.permissionPrompted || isFirst;
+    const isNews = this.promptedFor !== missing.join();
+    const mayAsk = isNews && this.around.shown.isShown;
+    const permissionPrompted = !isNews || mayAsk;
     work.emit({ ...this.state, permissionMissing: true, permissionPrompted, missingPermissions, isLocating: false });
     this.followTab();
-    if (isFirst) void this.around.askForPermissions().then(() => this.add({ type: "TravelPermissionsRechecked" }));
+    if (!mayAsk) return;
+    this.promptedFor = missing.join();
+    void this.around.askForPermissions().then(() => this.add({ type: "TravelPermissionsRechecked" }));
   }
 
   /** Positions and compass run while the tab is open and they are allowed. */
