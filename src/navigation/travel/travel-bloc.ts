@@ -53,6 +53,7 @@ export const travelPermissions: readonly PermissionType[] = ["location", "activi
 
 /** After so many milliseconds a position may be that of another place. */
 const liveAge = 5000;
+const periodOfFixes = 1500;
 const voiceTextTime = 2000;
 const walkingSpeed = 0.5;
 const pressedAddressLimit = 5000;
@@ -205,6 +206,9 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     provider.setLocationTravelActive(true);
     compass.setCompassTravelActive(true);
     this.emit({ ...this.state, isLocating: true });
+    // Somebody else may have them running: then nobody waits for the next one.
+    const { lastLocation: last } = provider;
+    if (last && Date.now() - last.timestamp < periodOfFixes) this.hearLocation(last);
     void this.startMapSdk();
     void this.showCachedPosition();
     log("持续定位已开启");
