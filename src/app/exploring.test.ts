@@ -8,7 +8,7 @@ import { ExploreAgent } from "../vision/explore/explore-agent.ts";
 import { LookoutAgent } from "../vision/lookout/lookout-agent.ts";
 import { AutoExploreBloc } from "../vision/recognition/explore/auto-explore-bloc.ts";
 import { ExploreBloc } from "../vision/recognition/explore/explore-bloc.ts";
-import type { ExplorePhase } from "../vision/recognition/explore/explore-state.ts";
+import type { AskingPhase } from "../vision/asking/asking-state.ts";
 import { startTestApp, until } from "./start-test-app.ts";
 import { openTestTab } from "./test-tab.ts";
 
@@ -40,7 +40,7 @@ async function openPages() {
     tap: () => bloc.add({ type: "Tapped" }),
     press: () => bloc.add({ type: "LongPressStarted" }),
     letGo: (isCancelled = false) => bloc.add({ type: "LongPressEnded", isCancelled }),
-    reached: (type: ExplorePhase["type"]) => until(() => bloc.state.type === type),
+    reached: (type: AskingPhase["type"]) => until(() => bloc.state.type === type),
     /** From the first touch until the question is understood. */
     ask: async (question: string) => {
       await phone.setSpeechText(question);

@@ -16,7 +16,7 @@ import styles from "./image-recognition-screen.module.css";
 import { isWaitingForText } from "./image-recognition-state.ts";
 import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
 import { PictureHint } from "./picture-hint.tsx";
-import { VolumeBars } from "./volume-bars.tsx";
+import { VolumeBars } from "../../asking/volume-bars.tsx";
 
 /** The whole picture is one button: a tap tells what is on it, holding it takes a question along. */
 export function ImageRecognitionScreen({ tab, services }: TabPageProps & { services: ImageRecognitionServices }) {
