@@ -16,7 +16,7 @@ import styles from "./image-recognition-screen.module.css";
 import { isWaitingForText, type ImageRecognitionState } from "./image-recognition-state.ts";
 import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
 import { PictureHint } from "./picture-hint.tsx";
-import { VolumeBars } from "./volume-bars.tsx";
+import { VolumeBars } from "../../asking/volume-bars.tsx";
 
 /** Back ends them, as it ends the wait for the first word. */
 const waitingStates: readonly ImageRecognitionState["type"][] = [
