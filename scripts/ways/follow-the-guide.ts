@@ -21,6 +21,7 @@ Date.now = () => now;
 
 const mishaps: Record<string, (second: number, phone: WalkingPhone) => void> = {
   none: () => {},
+  "starts 40 m from the way": () => {},
   "strays by 40 m": (second, phone) => second === 60 && phone.stray(40),
   "turns back": (second, phone) => (second === 60 || second === 90) && phone.turnBack(),
   rests: (second, phone) => {
@@ -40,7 +41,10 @@ for (const [name, mishap] of Object.entries(mishaps)) {
   const counts = { walks: 0, offTheWay: 0, warnings: 0 };
   for (let i = 0; i < Number(many); i++) {
     const [from, to] = [someSpot(engine, random), someSpot(engine, random)];
-    const { reports, seconds, milliseconds } = await walkThrough(engine, (time) => (now = time), { from, to, mishap });
+    const [x, y] = engine.projection.toPoint(from);
+    const begin = name.startsWith("starts") ? engine.projection.toLatLng([x + 40, y]) : from;
+    const walk = { from, to, begin, mishap };
+    const { reports, seconds, milliseconds } = await walkThrough(engine, (time) => (now = time), walk);
     if (reportsNamed(reports, "onCalculateRouteSuccess").length === 0) continue;
     counts.walks++;
     counts.offTheWay += reportsNamed(reports, "onYawDetected").length;

@@ -69,11 +69,14 @@ export async function walkThrough(
 /** What in these reports would become a wrong word in somebody's ear. */
 export function faultsIn(reports: readonly Report[]) {
   const faults = new Set<string>();
-  const check = (isTrue: boolean, fault: string) => void (isTrue || faults.add(fault));
+  const check = (isTrue: boolean, fault: string) => {
+    if (!isTrue) faults.add(fault);
+  };
   let route: WalkNaviReports["onCalculateRouteSuccess"] | undefined;
   let place: WalkNaviReports["onNaviLocationUpdate"] | undefined;
   let last: WalkNaviReports["onNaviInfoUpdate"] | undefined;
-  reports.forEach(({ name, values }, i) => {
+  let walkedFrom = 0;
+  reports.forEach(({ name, values, real }, i) => {
     if (name === "onCalculateRouteSuccess") {
       [route, last] = [values, undefined];
       const links = values.steps.flatMap((step) => step.links);
@@ -96,8 +99,10 @@ export function faultsIn(reports: readonly Report[]) {
       const rest = restOfWay(route!.steps, place!);
       check(Math.abs(rest.step - values.segmentRemainDistance) < 1.01, "a wrong distance to the step's end");
       check(Math.abs(rest.way - values.routeRemainDistance) < 1.01, "a wrong distance to the way's end");
-      if (last) check(values.routeRemainDistance <= last.routeRemainDistance + 30, "a leap back");
-      last = values;
+      // Who walks beside a way leaps at its corners.
+      const walked = haversine(reports[walkedFrom]!.real, real);
+      if (last) check(values.routeRemainDistance <= last.routeRemainDistance + walked * 2 + 25, "a leap back");
+      [last, walkedFrom] = [values, i];
     }
   });
   const arrivals = reportsNamed(reports, "onArrivedDestination").length;

@@ -1,4 +1,3 @@
-import type { LatLng } from "../engine/geometry.ts";
 import type { Route, RouteStep } from "../engine/route.ts";
 import type { Fix } from "../sdk/position-source.ts";
 import { FollowedWay } from "./followed-way.ts";

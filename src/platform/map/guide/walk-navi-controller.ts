@@ -41,7 +41,9 @@ export class WalkNaviController {
     longitude: number,
     heading: number,
     speed: number,
-    indexes: { segmentIndex?: number | undefined; linkIndex?: number | undefined; pointIndex?: number | undefined },
+    segmentIndex?: number,
+    linkIndex?: number,
+    pointIndex?: number,
   ) => void;
   onArrivedDestination?: () => void;
   onGpsSignalUpdate?: (strength: number) => void;
@@ -107,7 +109,7 @@ export class WalkNaviController {
         break;
       }
       case "onNaviLocationUpdate": {
-        const { latitude, longitude, heading, speed, ...indexes } = locationSchema.parse(values);
+        const { latitude, longitude, heading, speed, ...place } = locationSchema.parse(values);
         this.print(() => {
           const raw = (name: string) => String((values[name] as number | boolean | undefined) ?? null);
           return (
@@ -115,7 +117,15 @@ export class WalkNaviController {
             `seg=${raw("segmentIndex")} link=${raw("linkIndex")} isMatchNaviPath=${raw("isMatchNaviPath")}`
           );
         });
-        this.onNaviLocationUpdate?.(latitude, longitude, heading, speed, indexes);
+        this.onNaviLocationUpdate?.(
+          latitude,
+          longitude,
+          heading,
+          speed,
+          place.segmentIndex,
+          place.linkIndex,
+          place.pointIndex,
+        );
         break;
       }
       case "onArrivedDestination":
