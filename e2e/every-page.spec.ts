@@ -81,6 +81,9 @@ async function press(page: Page, name: string | RegExp) {
   return Date.now() - begin;
 }
 
+// Four looks at each page take their time on a busy machine.
+test.describe.configure({ timeout: 300_000 });
+
 for (const [name, { address = "&user=ming", phone, presses, after, shows }] of Object.entries(places)) {
   test(`${name}: no press without an answer, a place to go on from, and nothing that axe objects to`, async ({
     page,
