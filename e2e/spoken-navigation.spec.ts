@@ -19,19 +19,17 @@ test.beforeEach(async ({ page }) => {
   await expect(page.getByText("溪桥大道167号附近")).toBeVisible();
 });
 
-const said = (text: string) => `window.phone.spoken.some((one) => one.text === ${JSON.stringify(text)})`;
-
 test("a spoken request is heard and understood, and nobody is promised a guide", async ({ page }) => {
   await page.evaluate(() => window.phone!.setSpeechText("导航去人民广场"));
   await page.getByRole("button", { name: "语音输入" }).click();
-  await expect(page.getByRole("region", { name: "语音识别结果" })).toHaveText("导航去人民广场");
-  await page.waitForFunction(said("听懂了，步行导航到 人民广场，但导航还没有做好，现在不能带路"));
+  const answer = "听懂了，步行导航到 人民广场，但导航还没有做好，现在不能带路";
+  await expect(page.getByRole("region", { name: "语音识别结果" })).toContainText(answer);
   expect(
     await page.evaluate(() => {
-      const { isMicrophoneOn, log } = window.phone!;
-      return { isMicrophoneOn, hasHeardSpeech: log.includes("VAD: 检测到开始说话") };
+      const { isMicrophoneOn, spoken, log } = window.phone!;
+      return { isMicrophoneOn, said: spoken.at(-1)?.text, hasHeardSpeech: log.includes("VAD: 检测到开始说话") };
     }),
-  ).toEqual({ isMicrophoneOn: false, hasHeardSpeech: true });
+  ).toEqual({ isMicrophoneOn: false, said: answer, hasHeardSpeech: true });
 });
 
 test("a refused microphone is named, with a way out", async ({ page }) => {
