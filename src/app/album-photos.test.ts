@@ -58,7 +58,7 @@ test.each([
   ["with a typed question", { type: "QuestionTyped", text: " 什么颜色 " }],
 ] as const)("a photo is sent %s; its answer outlives the page, and the friend's file stays", async (_, event) => {
   const { bloc, path } = await openAlbumPage(await picture("image/png"));
-  await answerWith("一扇蓝色的门，", "门关着，", "旁边有一盆花。");
+  await answerWith("一扇蓝色的门，", "门是关着的，", "旁边有一盆花。");
   bloc.add({ type: "QuestionTyped", text: "  " });
   bloc.add(event);
   await until(() => bloc.isClosed);
