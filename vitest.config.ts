@@ -14,6 +14,8 @@ export default defineConfig({
   test: {
     // Each file plays films and sounds in real time, with workers of its own.
     maxWorkers: "50%",
+    // Vitest reads this one only here.
+    browser: { connectTimeout: patience * 6 },
     projects: [
       {
         extends: "./vite.config.ts",
@@ -30,7 +32,6 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            connectTimeout: patience * 6,
             viewport: { width: 430, height: 932 },
             provider: playwright({
               actionTimeout: patience,

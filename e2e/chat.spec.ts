@@ -29,7 +29,9 @@ test("a question is answered aloud while the answer still comes, and both stay",
   await openTab(second, "对话");
   const inUse = "应用已在另一个窗口打开，请先关闭那个窗口";
   await expect(second.getByText(inUse)).toBeVisible();
-  await expect.poll(() => second.evaluate(() => window.phone!.spoken.map(({ text }) => text))).toEqual([inUse]);
+  await expect
+    .poll(() => second.evaluate(() => window.phone!.spoken.map(({ text }) => text)))
+    .toEqual(["已打开对话", inUse]);
   await page.close();
   await openTab(second, "识别");
   await second.waitForTimeout(350); // a second tap on the bar comes too soon before

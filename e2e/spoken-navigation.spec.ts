@@ -16,43 +16,29 @@ test.use({
 test.beforeEach(async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
   await page.getByRole("button", { name: /^导航/ }).click();
-  await page.getByRole("button", { name: "语音导航" }).click();
+  await expect(page.getByText("溪桥大道167号附近")).toBeVisible();
 });
+
+const said = (text: string) => `window.phone.spoken.some((one) => one.text === ${JSON.stringify(text)})`;
 
 test("a spoken request is heard and understood, and nobody is promised a guide", async ({ page }) => {
   await page.evaluate(() => window.phone!.setSpeechText("导航去人民广场"));
   await page.getByRole("button", { name: "语音输入" }).click();
-  await expect(page.getByText("听到：导航去人民广场")).toBeVisible({ timeout: 30_000 });
-  const answer = "听懂了，步行导航到 人民广场，但导航还没有做好，现在不能带路";
-  await expect(page.getByText(answer)).toBeVisible();
-  const phone = await page.evaluate(() => {
-    const { isMicrophoneOn, spoken, log } = window.phone!;
-    return { isMicrophoneOn, said: spoken.at(-1)?.text, hasHeardSpeech: log.includes("VAD: 检测到开始说话") };
-  });
-  expect(phone).toEqual({ isMicrophoneOn: false, said: answer, hasHeardSpeech: true });
+  await expect(page.getByRole("region", { name: "语音识别结果" })).toHaveText("导航去人民广场");
+  await page.waitForFunction(said("听懂了，步行导航到 人民广场，但导航还没有做好，现在不能带路"));
+  expect(
+    await page.evaluate(() => {
+      const { isMicrophoneOn, log } = window.phone!;
+      return { isMicrophoneOn, hasHeardSpeech: log.includes("VAD: 检测到开始说话") };
+    }),
+  ).toEqual({ isMicrophoneOn: false, hasHeardSpeech: true });
 });
 
-test("a tap tells how to hold, a finger that slides away cancels, and a refused microphone is named with a way out", async ({
-  page,
-}) => {
-  const isMicrophoneOn = () => page.evaluate(() => window.phone!.isMicrophoneOn);
-  const spoken = () => page.evaluate(() => window.phone!.spoken.map(({ text }) => text));
-  await page.getByRole("button", { name: "按住说话" }).click();
-  await expect.poll(spoken).toEqual(["请先双击并按住，说出您想了解什么"]);
-
-  const { x, y } = (await page.getByRole("button", { name: "按住说话" }).boundingBox())!;
-  await page.mouse.move(x + 20, y + 20);
-  await page.mouse.down();
-  await expect.poll(isMicrophoneOn).toBe(true);
-  await page.mouse.move(x + 20, y + 120);
-  await page.mouse.up();
-  await expect.poll(isMicrophoneOn).toBe(false);
-  await expect(page.getByText("取消发送")).toBeAttached();
-  await expect.poll(async () => (await spoken()).slice(1)).toEqual(["取消发送"]);
-
-  await page.evaluate(() => window.phone!.setPermission("microphone", "denied"));
+test("a refused microphone is named, with a way out", async ({ page }) => {
+  await page.evaluate(() => window.phone!.setPermission("microphone", "permanentlyDenied"));
   await page.getByRole("button", { name: "语音输入" }).click();
-  await expect(page.getByText("需要开启麦克风，才能听您说话")).toBeVisible();
-  await expect(page.getByRole("button", { name: "去设置" })).toBeVisible();
-  await expect.poll(async () => (await spoken()).at(-1)).toContain("需要开启麦克风");
+  await expect(page.getByRole("heading", { name: "需要以下权限才能继续使用" })).toBeFocused();
+  await expect(page.getByRole("listitem")).toContainText("麦克风权限");
+  await page.getByRole("button", { name: "返回" }).click();
+  await expect(page.getByRole("button", { name: "语音输入" })).toBeFocused();
 });

@@ -1,6 +1,8 @@
 import { debugRoute } from "../account/settings/debug/debug-route.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
+import { NavigationTtsHelper } from "../navigation/guidance/navigation-tts-helper.ts";
+import { NavigationVibrationHelper } from "../navigation/guidance/navigation-vibration-helper.ts";
 import type { Platform } from "../platform/platform.ts";
 import type { DeskTools, DocumentTools, SpeechTools, VoiceTools } from "../platform/simulated/desk-tools.ts";
 import { directionText } from "../positioning/compass-name.ts";
@@ -30,6 +32,7 @@ import {
   DocumentPostureDetector,
 } from "../vision/documents/document-posture-detector.ts";
 import { quadOf } from "../vision/documents/document-quad.ts";
+import { guidanceCues } from "./guidance-cues.ts";
 
 const soundNames: Readonly<Record<SoundEvent, string>> = {
   loading: "正在加载",
@@ -48,8 +51,18 @@ export function createDeskTools(registry: ServiceRegistry, platform: Platform): 
     openDebugPage: () => void registry.resolve(PageStack).open(debugRoute),
     speech: speechTools(registry),
     position: () => describePosition(registry),
+    guidance: guidanceTools(registry),
     openDocuments: (isCard) => openDocuments(registry, platform, isCard),
   };
+}
+
+function guidanceTools(registry: ServiceRegistry) {
+  let voice: NavigationTtsHelper | undefined;
+  let vibration: NavigationVibrationHelper | undefined;
+  return guidanceCues(
+    () => (voice ??= new NavigationTtsHelper(registry.resolve(DeviceSpeechSynthesizerManager).createSynthesizer())),
+    () => (vibration ??= new NavigationVibrationHelper(registry.resolve(VibrateService))),
+  );
 }
 
 function describePosition(registry: ServiceRegistry) {

@@ -2,15 +2,13 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { AppReviewService } from "../account/updates/app-review-service.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { LookoutAgent } from "../vision/lookout/lookout-agent.ts";
-import { AppInFront } from "../core/app-in-front.ts";
-import { ShownPart } from "../core/shown.ts";
 import { SoundPlayer } from "../speech/sounds/sound-player.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
-import { PageStack } from "../ui/pages/page-stack.ts";
 import { CameraService } from "../vision/camera/camera-service.ts";
 import { ImageRecognitionBloc } from "../vision/recognition/image/image-recognition-bloc.ts";
 import type { ImageRecognitionState, RecordingIntent } from "../vision/recognition/image/image-recognition-state.ts";
 import { startTestApp, until } from "./start-test-app.ts";
+import { openTestTab } from "./test-tab.ts";
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
@@ -21,17 +19,7 @@ async function openPhotoPage() {
   phone.setPermission("camera", "granted");
   phone.setMicrophoneSound("speech");
   const camera = get(CameraService);
-  const pages = get(PageStack);
-  const locks = new Set<string>();
-  const shown = new ShownPart(get(AppInFront));
-  const tab = {
-    shown,
-    attach: () => () => {},
-    lock: (source: string) => void locks.add(source),
-    unlock: (source: string) => void locks.delete(source),
-    ready: () => {},
-  };
-  const announced: string[] = [];
+  const { shown, locks, announced, pages, surroundings } = openTestTab(app);
   const bloc = new ImageRecognitionBloc(
     {
       camera,
@@ -41,7 +29,7 @@ async function openPhotoPage() {
       vibration: get(VibrateService),
       usage: get(AppReviewService),
     },
-    { tab, pages, announcer: { announce: (text) => void announced.push(text) }, platform: phone.platform },
+    surroundings,
   );
   bloc.open();
   return {

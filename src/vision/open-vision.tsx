@@ -6,6 +6,7 @@ import { AppFileRepository } from "../conversations/photos/app-file-repository.t
 import { ImageSaverService } from "../conversations/photos/image-saver-service.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { AppInFront } from "../core/app-in-front.ts";
+import { featureUsageKey } from "../core/feature-usage.ts";
 import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-service-helper.ts";
 import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
@@ -16,7 +17,7 @@ import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import { PermissionRequestRecord } from "../ui/permissions/permission-request-record.ts";
 import { albumImageRecognitionRoute } from "./album/album-image-recognition-route.ts";
-import { SharedPicturePage } from "./album/shared-picture-page.tsx";
+import { AlbumImageRecognitionScreen } from "./album/album-image-recognition-screen.tsx";
 import { CameraService } from "./camera/camera-service.ts";
 import { AndroidDocumentDetector } from "./documents/android-document-detector.ts";
 import { DocumentDetectionService } from "./documents/document-detection-service.ts";
@@ -66,10 +67,19 @@ export async function open(surroundings: FeatureSurroundings): Promise<FeaturePa
   };
   const textLists = { synthesizers: get(DeviceSpeechSynthesizerManager), album: get(ImageSaverService) };
   const subPages = subPageList.map((page) => ({ type: page.type, Page: lateSubPage(page, surroundings) }));
+  const albumServices = {
+    assistant,
+    lookout,
+    images: get(ImageWork),
+    vibration: get(VibrateService),
+    usage: get(featureUsageKey),
+  };
   return {
     Tab: ({ tab }) => <RecognitionScreen tab={tab} services={services} subPages={subPages} />,
     pages: [
-      featurePage(albumImageRecognitionRoute, SharedPicturePage),
+      featurePage(albumImageRecognitionRoute, (props) => (
+        <AlbumImageRecognitionScreen {...props} services={albumServices} />
+      )),
       featurePage(documentTextListRoute, (props) => <DocumentTextListScreen {...props} services={textLists} />),
       featurePage(textListRoute, (props) => <TextListScreen {...props} services={textLists} />),
     ],

@@ -1,4 +1,3 @@
-import type { Announcer } from "../../core/announcer.ts";
 import { Bloc } from "../../core/bloc.ts";
 import type { PreferenceStore } from "../../core/preference-store.ts";
 import { print } from "../../core/print.ts";
@@ -6,7 +5,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import type { PendingAgreement } from "../agreements/agreement.ts";
 import type { AgreementsService } from "../agreements/agreements-service.ts";
-import { loginExpired, type AuthServiceV2 } from "../login/auth-service-v2.ts";
+import type { AuthServiceV2 } from "../login/auth-service-v2.ts";
 import { unauthenticatedState, type AuthState, type AuthStatus } from "../login/auth-state.ts";
 
 /** Which one page fills the screen. */
@@ -43,7 +42,6 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
   constructor(
     private readonly services: AuthWrapperServices,
     private readonly pages: PageStack,
-    private readonly announcer: Announcer,
   ) {
     super({ page: "loading" });
   }
@@ -106,7 +104,6 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
     } else if (status === "unauthenticated") {
       if (this.pendingAgreements || this.agreementsDone) print("🔄 AuthWrapperV2: 检测到退出登录，重置协议状态");
       this.forgetAgreements();
-      if (state.errorMessage === loginExpired) this.announcer.announce(loginExpired);
       this.showLogin(state);
     } else if (this.smsLockAtStart) this.showLogin(state);
     // The login page stays while a login that it started is under way.

@@ -28,8 +28,8 @@ type AuthWrapperProps = {
 };
 
 export function AuthWrapperV2({ services, login, sign, children }: AuthWrapperProps) {
-  const { pages, announcer } = useUi();
-  const bloc = useBloc(() => new AuthWrapperBloc(services, pages, announcer));
+  const { pages } = useUi();
+  const bloc = useBloc(() => new AuthWrapperBloc(services, pages));
   const state = useBlocState(bloc);
   switch (state.page) {
     case "loading":

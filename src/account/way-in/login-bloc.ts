@@ -5,7 +5,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import type { AuthResult } from "../login/auth-result.ts";
-import type { AuthServiceV2 } from "../login/auth-service-v2.ts";
+import { loginExpired, type AuthServiceV2 } from "../login/auth-service-v2.ts";
 import type { AuthState } from "../login/auth-state.ts";
 import type { AuthProviderName } from "../login/base-auth-provider.ts";
 import { oneClickLoginErrorRoute } from "./one-click-login-error-route.ts";
@@ -31,6 +31,8 @@ const noNetwork = { title: "无法连接互联网", message: "请检查网络授
 
 /** Time for a page to open and to be read from its start. */
 const pageOpening = 1000;
+/** Time for one to be heard. */
+const sentence = 3000;
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const textOf = (error: unknown) => (error instanceof Error ? error.message : printed(error));
@@ -90,10 +92,18 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     } catch (error) {
       return this.errorPage("服务初始化失败", textOf(error));
     }
+    await this.tellIfExpired();
     await this.waitForExtraRoutes();
     print("🚀 LoginScreenV2: 开始自动一键登录");
     return this.loginWith("atauth");
   };
+
+  /** A login that began at once would talk over it. */
+  private async tellIfExpired() {
+    if (this.services.authService.currentState?.errorMessage !== loginExpired) return;
+    this.announcer.announce(loginExpired);
+    await pause(sentence);
+  }
 
   /** The SDK's page must not come over others that the user still reads. */
   private async waitForExtraRoutes() {

@@ -14,9 +14,14 @@ import { QuestionField } from "./question-field.tsx";
 const photoRoutes = ["recognizeLatestPhoto", "recognizeAlbumPhoto"];
 const noPhotosYet = "从相册识别照片还没有完成，现在只能打字提问";
 
-/** Another question took its place. A photo may stand beside the words that were asked with it. */
-const isUnanswered = (asked: ShownMessage, next: ShownMessage | undefined) =>
-  [asked, next].every((shown) => shown?.message.role === "user" && shown.parts.every(({ kind }) => kind === "text"));
+const isTypedQuestion = ({ message, parts }: ShownMessage) =>
+  message.role === "user" && parts.every(({ kind }) => kind === "text");
+
+/** Another question took its place, or nobody waits any more. A photo may stand beside the words that were asked with it. */
+function isUnanswered(messages: readonly ShownMessage[], index: number, isWaiting: boolean) {
+  const next = messages[index + 1];
+  return isTypedQuestion(messages[index]!) && (next ? isTypedQuestion(next) : !isWaiting);
+}
 
 /** The conversation with the assistant. Answers are read aloud as they come, so the screen reader leaves them alone. */
 export function AiChatScreen({ tab, services }: TabPageProps & { services: AiChatServices }) {
@@ -50,7 +55,7 @@ export function AiChatScreen({ tab, services }: TabPageProps & { services: AiCha
                 <MessageLine
                   key={shown.message.id}
                   {...shown}
-                  isUnanswered={isUnanswered(shown, messages[index + 1])}
+                  isUnanswered={isUnanswered(messages, index, isWaiting)}
                 />
               ))}
             </ul>

@@ -20,9 +20,15 @@ export function PlaceRow({ placeKey, name, distance = 0, address, isRecent = fal
   const label = [name, away, address, isRecent && "最近浏览"].filter(Boolean).join("，");
   return (
     <Button className={styles["row"]!} data-place={placeKey} aria-label={label} onPress={onPress}>
-      <span className={styles["name"]}>{name}</span>
-      {isRecent && <span className={styles["badge"]}>最近浏览</span>}
-      <span className={styles["where"]}>
+      <span aria-hidden className={styles["name"]}>
+        {name}
+      </span>
+      {isRecent && (
+        <span aria-hidden className={styles["badge"]}>
+          最近浏览
+        </span>
+      )}
+      <span aria-hidden className={styles["where"]}>
         {away && <strong>{away}</strong>} {address}
       </span>
       <Icon name="chevron-right" size={18} />

@@ -117,7 +117,7 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
     const { initialKeyword = "", nearbyMode, centerPoi, currentLocation } = this.settings;
     const lists = Promise.all([data.loadSearchHistory(), data.loadFavoritePlaces()]);
     void lists.then(([history, favorites]) => work.emit({ ...this.state, history, favorites }));
-    const city = whereabouts.city(currentLocation).then((found) => work.emit({ ...this.state, city: found }));
+    const city = whereabouts.find(currentLocation).then((found) => work.emit({ ...this.state, city: found?.city }));
     const keyword = initialKeyword.trim() || (nearbyMode && !centerPoi ? "美食" : "");
     if (!keyword) return;
     const isNewest = this.begin({ query: keyword, isLoading: true }, work);

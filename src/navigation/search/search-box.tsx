@@ -43,7 +43,7 @@ export function SearchBox({ ref, text, hint, autoFocus, onChange, onSubmit, onCl
         aria-label={hint}
         placeholder={hint}
         value={text}
-        onFocus={({ currentTarget: box }) => box.setSelectionRange(box.value.length, box.value.length)}
+        onFocus={({ currentTarget }) => requestAnimationFrame(() => goToEnd(currentTarget))}
         onChange={change}
         onCompositionEnd={({ currentTarget }) => onChange(currentTarget.value, false)}
       />
@@ -54,4 +54,10 @@ export function SearchBox({ ref, text, hint, autoFocus, onChange, onSubmit, onCl
       )}
     </form>
   );
+}
+
+/** Whoever has selected a part of the text by then means that. */
+function goToEnd(box: HTMLInputElement) {
+  const { length } = box.value;
+  if (box.selectionStart === box.selectionEnd) box.setSelectionRange(length, length);
 }

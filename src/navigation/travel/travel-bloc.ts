@@ -53,6 +53,7 @@ export const travelPermissions: readonly PermissionType[] = ["location", "activi
 
 /** After so many milliseconds a position may be that of another place. */
 const liveAge = 5000;
+const periodOfFixes = 1500;
 const voiceTextTime = 2000;
 const walkingSpeed = 0.5;
 const pressedAddressLimit = 5000;
@@ -76,6 +77,8 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
   private readonly addresses: AddressSearch;
   private readonly sentence: PlaceSentence;
   private isGranted = false;
+  /** What was missing when the user was last asked. Nobody asks for the second thing before the first is granted. */
+  private promptedFor = "";
   private endTracking: (() => void) | undefined;
   private hasTriedCache = false;
   /** Of the last position since the tab was opened. */
@@ -170,11 +173,14 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
       return this.followTab();
     }
     log(`权限未授权: ${missingPermissions.join("、")}，等待用户授权`);
-    const isFirst = !this.state.permissionPrompted && this.around.shown.isShown;
-    const permissionPrompted = this.state.permissionPrompted || isFirst;
+    const isNews = this.promptedFor !== missing.join();
+    const mayAsk = isNews && this.around.shown.isShown;
+    const permissionPrompted = !isNews || mayAsk;
     work.emit({ ...this.state, permissionMissing: true, permissionPrompted, missingPermissions, isLocating: false });
     this.followTab();
-    if (isFirst) void this.around.askForPermissions().then(() => this.add({ type: "TravelPermissionsRechecked" }));
+    if (!mayAsk) return;
+    this.promptedFor = missing.join();
+    void this.around.askForPermissions().then(() => this.add({ type: "TravelPermissionsRechecked" }));
   }
 
   /** Positions and compass run while the tab is open and they are allowed. */
@@ -200,6 +206,9 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     provider.setLocationTravelActive(true);
     compass.setCompassTravelActive(true);
     this.emit({ ...this.state, isLocating: true });
+    // Somebody else may have them running: then nobody waits for the next one.
+    const { lastLocation: last } = provider;
+    if (last && Date.now() - last.timestamp < periodOfFixes) this.hearLocation(last);
     void this.startMapSdk();
     void this.showCachedPosition();
     log("持续定位已开启");

@@ -14,7 +14,7 @@ export type TravelState = {
   /** What was understood last, for two seconds. */
   readonly voiceText: string;
   readonly permissionMissing: boolean;
-  /** The user has been asked for what is missing. */
+  /** The user has been asked for just this. */
   readonly permissionPrompted: boolean;
   readonly missingPermissions: readonly string[];
 };

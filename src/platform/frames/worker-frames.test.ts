@@ -96,8 +96,13 @@ test("a kept frame can be read until it is given back, however many others have 
   expect(heard.at(-1)!.measures.brightness).toBeCloseTo(0.114, 1);
   const { id, giveBack } = held[0]!;
   expect(firstColour(await engine.call.next({ ...small, id }))).toBe("red");
+  const jpeg = await createImageBitmap(await (await fetch(await frames.toJpeg(id))).blob());
+  const canvas = new OffscreenCanvas(jpeg.width, jpeg.height).getContext("2d")!;
+  canvas.drawImage(jpeg, 0, 0);
+  expect([jpeg.width, jpeg.height, canvas.getImageData(36, 64, 1, 1).data[0]! > 200]).toEqual([72, 128, true]);
   giveBack();
   await expect(engine.call.next({ ...small, id })).rejects.toThrow("given back");
+  await expect(frames.toJpeg(id)).rejects.toThrow("given back");
   expect(await frames.keep(id)).toBeUndefined();
 
   stop();

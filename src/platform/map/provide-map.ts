@@ -1,4 +1,5 @@
 import type { PlatformGround } from "../create-platform.ts";
+import { provideWalkNavi } from "./guide/walk-navi-view.ts";
 import { MapSdk } from "./sdk/map-sdk.ts";
 import type { HeadingSource, PositionSource } from "./sdk/position-source.ts";
 import type { TownMap } from "./town-map.ts";
@@ -15,5 +16,6 @@ export function provideMap(
   const mapViews = new MapViews(channels, address, positions);
   mapSdk.provide(channels);
   mapViews.provide(views);
+  provideWalkNavi(views, { channels, map: calls, maps: mapViews, positions, faults: mapSdk.faults });
   return { mapSdk, mapViews };
 }

@@ -4,6 +4,8 @@ export interface DeskTools {
   /** Where the app believes the phone to be and to point, line by line. */
   position(): string;
   openDebugPage(): void;
+  /** A sentence of each kind that a walk or a ride tells, with its vibration. */
+  readonly guidance: readonly { readonly name: string; start(): void }[];
   /** Follows the sheet or card in the live picture until it is closed. */
   openDocuments(isCard: boolean): DocumentTools;
 }

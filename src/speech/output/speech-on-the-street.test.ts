@@ -39,6 +39,15 @@ test("an urgent sentence comes at once into a long text, which goes on where it 
   expect([guide.ends, reader.ends]).toEqual([{ 前方五十米左转: "heard" }, { [page]: "heard" }]);
 });
 
+test("a warning comes at once, also into what is urgent itself; the next one waits for it", async () => {
+  const [guide, lamps] = [speaker(), speaker()];
+  guide.say("您已到达目的地，阳光花园", { priority: "critical" });
+  await seconds(0.3);
+  for (const text of ["已开始识别", "红灯"]) lamps.say(text, { priority: "critical", isWarning: true });
+  await seconds(15);
+  expect(spoken()).toEqual(["您已到达目的地， stopped", "已开始识别 done", "红灯 done", "您已到达目的地， done"]);
+});
+
 test("others' silence only delays what is urgent; its owner ends it for good", async () => {
   const [page, guide] = [speaker(), speaker()];
   guide.say("左转", { priority: "critical" });

@@ -12,7 +12,9 @@ type FocusHighlightRowProps = {
 export function FocusHighlightRow({ onPress, label, children }: FocusHighlightRowProps) {
   return (
     <Button className={styles["row"]!} aria-label={label} onPress={onPress}>
-      {children}
+      <span aria-hidden className={styles["content"]}>
+        {children}
+      </span>
     </Button>
   );
 }

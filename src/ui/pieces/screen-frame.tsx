@@ -15,16 +15,19 @@ type ScreenFrameProps = {
   footer?: ReactNode;
   /** For screens that lead back to their title later on. */
   titleRef?: RefObject<HTMLHeadingElement | null>;
+  /** Where the screen reader begins, if not on the title. */
+  startRef?: RefObject<HTMLElement | null>;
   /** Whether the title is read before the way back. */
   isTitleFirst?: boolean;
 };
 
 /** A page with a title, on which the screen reader begins, and a way back. */
-export function ScreenFrame({ title, children, onBack = "close", footer, titleRef, isTitleFirst }: ScreenFrameProps) {
+export function ScreenFrame(props: ScreenFrameProps) {
+  const { title, children, onBack = "close", footer, titleRef, startRef, isTitleFirst } = props;
   const { pages } = useUi();
   const ownRef = useRef<HTMLHeadingElement>(null);
   const heading = titleRef ?? ownRef;
-  useAccessibilityFocus(heading);
+  useAccessibilityFocus(startRef ?? heading);
   const wayBack = onBack !== "none" && (
     <Button
       className={styles["back"]!}

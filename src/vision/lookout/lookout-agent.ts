@@ -3,7 +3,7 @@ import type { ConversationManagerV2 } from "../../conversations/conversation-man
 import type { DispatchContext } from "../../conversations/dispatch-context.ts";
 import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
-import type { AppException } from "../../core/app-exception.ts";
+import { userMessageForException, type AppException } from "../../core/app-exception.ts";
 import type { Shown } from "../../core/shown.ts";
 import { requireNetwork } from "../../core/device/network-connection.ts";
 import { print } from "../../core/print.ts";
@@ -264,6 +264,9 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
         return code === "NETWORK_NOT_CONNECTED" ? `网络未连接，${what}` : what;
       },
     });
-    if (typeof end === "object") this.delegates.tell((delegate) => delegate.onAgentException(end.failure));
+    if (typeof end !== "object") return;
+    // The page that asked has gone, and whoever waits for the answer would wait in silence.
+    if (this.delegates.isEmpty) this.services.assistant.userAgent.speakText(userMessageForException(end.failure));
+    else this.delegates.tell((delegate) => delegate.onAgentException(end.failure));
   }
 }

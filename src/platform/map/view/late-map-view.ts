@@ -11,6 +11,7 @@ export class LateMapView {
   constructor(
     private readonly record: MapRecord,
     load: () => Promise<MapView>,
+    private readonly closed: () => void,
   ) {
     load().then((view) => {
       if (this.isClosed) return view.close();
@@ -19,10 +20,11 @@ export class LateMapView {
     }, reportError);
   }
 
-  look(at: LatLng, zoom: number, isAnimated = false) {
+  /** `turn` is the direction that lies on top, in degrees from north. */
+  look(at: LatLng, zoom: number, isAnimated = false, turn = 0) {
     const centre = { latitude: at.latitude, longitude: at.longitude };
     [this.record.centre, this.record.zoom] = [centre, zoom];
-    this.turnTo((view) => view.look(centre, zoom, isAnimated));
+    this.turnTo((view) => view.look(centre, zoom, isAnimated, turn));
   }
 
   fit(points: readonly LatLng[], padding: number, isAnimated: boolean) {
@@ -37,6 +39,7 @@ export class LateMapView {
   close() {
     this.isClosed = true;
     this.view?.close();
+    this.closed();
   }
 
   private turnTo(aim: (view: MapView) => void) {

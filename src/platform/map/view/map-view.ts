@@ -96,9 +96,9 @@ export class MapView {
     });
   }
 
-  look(at: LatLng, zoom: number, isAnimated = false) {
+  look(at: LatLng, zoom: number, isAnimated = false, turn = 0) {
     const sight = ({ projection }: MapScene): Sight => {
-      return { centre: projection.toPoint(at), scale: scaleOf(zoom, at.latitude), turn: 0 };
+      return { centre: projection.toPoint(at), scale: scaleOf(zoom, at.latitude), turn };
     };
     this.aim = { sight, isAnimated };
     this.redraw();

@@ -6,6 +6,7 @@ import type { Fix, PositionSource } from "../sdk/position-source.ts";
 import type { MapMarker, MapRecord } from "./map-record.ts";
 import { LateMapView } from "./late-map-view.ts";
 import type { MapScene } from "./map-scene.ts";
+import type { MapView } from "./map-view.ts";
 
 export type MapViewParameters = Partial<LatLng> & {
   readonly zoom?: number;
@@ -46,7 +47,6 @@ export class MapViews {
     const channel = `amap_native_view_${id}`;
     const record: MapRecord = { id, zoom, type: 0, markers: [], line: [], calls: [] };
     if (latitude !== undefined && longitude !== undefined) record.centre = { latitude, longitude };
-    this.records.set(id, record);
 
     let stopPositions: (() => void) | undefined;
     const hearFix = (fix: Fix) => {
@@ -60,15 +60,12 @@ export class MapViews {
       if (!record.centre && !record.fit) map.look(own, record.zoom);
       map.redraw();
     };
-    const map = new LateMapView(record, async () => {
-      const { MapView } = await import("./map-view.ts");
-      return new MapView(element, record, this.loadScene(), {
-        shown: (isShown) => {
-          stopPositions?.();
-          stopPositions = isShown ? this.positions.watch(hearFix) : undefined;
-        },
-        pressed: (at) => void this.channels.callApp(channel, "onMapLongPressed", at),
-      });
+    const map = this.draw(record, element, {
+      shown: (isShown) => {
+        stopPositions?.();
+        stopPositions = isShown ? this.positions.watch(hearFix) : undefined;
+      },
+      pressed: (at) => void this.channels.callApp(channel, "onMapLongPressed", at),
     });
     const endCalls = this.channels.provide(
       channel,
@@ -78,9 +75,21 @@ export class MapViews {
       stopPositions?.();
       map.close();
       endCalls();
-      this.records.delete(id);
     };
   };
+
+  /** A map that shows what its record holds, whatever it is part of. Its record is found here until it is closed. */
+  draw(record: MapRecord, element: HTMLElement, tell: ConstructorParameters<typeof MapView>[3]) {
+    this.records.set(record.id, record);
+    return new LateMapView(
+      record,
+      async () => {
+        const { MapView } = await import("./map-view.ts");
+        return new MapView(element, record, this.loadScene(), tell);
+      },
+      () => this.records.delete(record.id),
+    );
+  }
 
   /** One for all views; after a failure the next view tries again. */
   private async loadScene() {

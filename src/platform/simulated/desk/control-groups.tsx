@@ -33,6 +33,7 @@ export const controlGroups: readonly ControlGroup[] = [
   { title: "权限", Controls: PermissionControls, isFolded: true },
   { title: "语音引擎和登录", Controls: Behaviours, isFolded: true },
   { title: "朗读和提示音", Controls: SpeechToolControls, isFolded: true },
+  { title: "带路时说的话", Controls: Guidance, isFolded: true },
 ];
 
 /** What the phone does: always in sight, whatever is pressed. */
@@ -173,6 +174,18 @@ function PermissionControls({ phone }: ControlsProps) {
             ))}
           </select>
         </label>
+      ))}
+    </div>
+  );
+}
+
+function Guidance({ phone }: ControlsProps) {
+  return (
+    <div>
+      {phone.tools?.guidance.map(({ name, ...cue }) => (
+        <button key={name} onClick={() => cue.start()}>
+          {name}
+        </button>
       ))}
     </div>
   );

@@ -23,6 +23,19 @@ test.each<[zoom: CameraRange, presets: ZoomPreset[], widest: number]>([
   expect(camera.currentPreset).toBe(presets.at(-1));
 });
 
+test("a page's own zoom is undone, unless the user has chosen another since", async () => {
+  const { camera } = await openedCamera();
+  await camera.setZoomLevel(2);
+  await camera.setMainCameraBaseZoom();
+  expect(camera).toMatchObject({ currentZoom: 1.5, chosenZoom: 2 });
+  await camera.returnZoom();
+  expect(camera.currentZoom).toBe(2);
+  await camera.setMainCameraBaseZoom();
+  await camera.setZoomLevel(3);
+  await camera.returnZoom();
+  expect(camera).toMatchObject({ currentZoom: 3, chosenZoom: 3 });
+});
+
 const manual = { sensorInfoSensitivityRange: [50, 3200], sensorInfoExposureTimeRange: [10_000.5, 1e9] };
 
 test("the exposure for traffic lights stays until its last user leaves, and then nothing of it is left", async () => {

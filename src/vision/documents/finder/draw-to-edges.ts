@@ -1,7 +1,10 @@
 import { cellSize, pictureSide, type Area, type Point } from "./model-cells.ts";
 import { ridge } from "./whole-sheet.ts";
 
+type Colour = readonly [red: number, green: number, blue: number];
 type Line = { readonly at: Point; readonly along: Point };
+
+const none: Colour = [NaN, NaN, NaN];
 
 /** How far, in pixels, a side may move to the edge that the picture shows. */
 const reach = 10;
@@ -11,11 +14,18 @@ const reach = 10;
  * `support` is the share of the sides that has such an edge.
  */
 export function drawToEdges(corners: readonly Point[], edge: Float32Array, rgb: Uint8Array, seen: Area) {
-  const brightness = (x: number, y: number) => {
-    // The picture's own edge, against the black beside it, is no sheet's.
-    if (x < seen.left + 2 || y < seen.top + 2 || x > seen.right - 3 || y > seen.bottom - 3) return NaN;
-    const i = (Math.round(y) * pictureSide + Math.round(x)) * 3;
-    return rgb[i]! + 2 * rgb[i + 1]! + rgb[i + 2]!;
+  /** Averaged over a few pixels on both sides. */
+  const colourAt = (x: number, y: number, alongX: number, alongY: number): Colour => {
+    const colour: [number, number, number] = [0, 0, 0];
+    for (const way of [-8, -4, 0, 4, 8]) {
+      const [nextX, nextY] = [x + alongX * way, y + alongY * way];
+      // The picture's own edge, against the black beside it, is no sheet's.
+      if (nextX < seen.left + 2 || nextY < seen.top + 2 || nextX > seen.right - 3 || nextY > seen.bottom - 3)
+        return none;
+      const i = (Math.round(nextY) * pictureSide + Math.round(nextX)) * 3;
+      for (let channel = 0; channel < 3; channel++) colour[channel]! += rgb[i + channel]!;
+    }
+    return colour;
   };
   let looked = 0;
   let held = 0;
@@ -33,17 +43,13 @@ export function drawToEdges(corners: readonly Point[], edge: Float32Array, rgb: 
       const bow = ridge(edge, from!, to!, share, 3).off;
       const base = Math.abs(bow) > 0.6 ? bow * cellSize : 0;
       const [x, y] = [a[0] + alongX * length * share - alongY * base, a[1] + alongY * length * share + alongX * base];
-      // Across the side, each value averaged over a few pixels along it.
       const across = Array.from({ length: 2 * reach + 5 }, (_, k) => {
         const off = k - reach - 2;
-        let sum = 0;
-        for (const way of [-8, -4, 0, 4, 8])
-          sum += brightness(x - alongY * off + alongX * way, y + alongX * off + alongY * way);
-        return sum;
+        return colourAt(x - alongY * off, y + alongX * off, alongX, alongY);
       });
-      if (!Number.isNaN(across[reach + 2]!)) looked++;
+      if (across[reach + 2] !== none) looked++;
       const changes = across.map((_, k) => {
-        const change = Math.abs(across[k + 2]! + across[k + 1]! - across[k - 1]! - across[k - 2]!);
+        const change = changeBetween(across[k - 2], across[k - 1], across[k + 1], across[k + 2]);
         return (change || 0) * (1 - (0.4 * Math.abs(k - reach - 2)) / reach);
       });
       const best = Math.max(...changes);
@@ -67,6 +73,12 @@ export function drawToEdges(corners: readonly Point[], edge: Float32Array, rgb: 
     return met && Math.hypot(met[0] - corner[0], met[1] - corner[1]) < 1.6 * reach ? met : corner;
   });
   return { corners: drawn, support: looked ? Math.min(1, held / looked) : 1 };
+}
+
+/** Colour by colour: a blue card on brown wood may be just as bright. */
+function changeBetween(a: Colour = none, b: Colour = none, c: Colour = none, d: Colour = none) {
+  const change = (channel: 0 | 1 | 2) => Math.abs(c[channel] + d[channel] - a[channel] - b[channel]);
+  return change(0) + 2 * change(1) + change(2);
 }
 
 /** The line through most of the points, and how many lie on it. */

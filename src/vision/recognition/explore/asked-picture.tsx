@@ -11,23 +11,23 @@ import { useCamera } from "../../camera/preview/use-camera.ts";
 import { useLateCameraNotice } from "../../camera/preview/use-late-camera-notice.ts";
 import { PictureHint } from "../image/picture-hint.tsx";
 import { useWayBack } from "../../camera/preview/use-way-back.ts";
-import { VolumeBars } from "../image/volume-bars.tsx";
-import type { AskingBloc } from "./asking-bloc.ts";
+import { VolumeBars } from "../../asking/volume-bars.tsx";
+import type { AskingBloc } from "../../asking/asking-bloc.ts";
 import styles from "./asked-picture.module.css";
-import type { ExplorePhase, ExploreState } from "./explore-state.ts";
+import type { AskingPhase, AskingState } from "../../asking/asking-state.ts";
 
 type AskedPictureProps = {
   bloc: AskingBloc;
   camera: CameraService;
   /** What the picture is called … */
-  labelKey: (state: ExploreState) => TextKey;
+  labelKey: (state: AskingState) => TextKey;
   /** … and what is written on it while nothing happens. */
-  hintKey: (state: ExploreState) => TextKey;
+  hintKey: (state: AskingState) => TextKey;
 };
 
 const holdDelay = 200;
-const atWork: readonly ExplorePhase["type"][] = ["Capturing", "Interpreting", "Exploring"];
-const waiting: readonly ExplorePhase["type"][] = ["Recognizing", "Stopping"];
+const atWork: readonly AskingPhase["type"][] = ["Capturing", "Interpreting", "Exploring"];
+const waiting: readonly AskingPhase["type"][] = ["Recognizing", "Stopping"];
 
 /** The whole picture is one button: it is held to ask, and tapped for what the page does with the question. */
 export function AskedPicture({ bloc, camera, labelKey, hintKey }: AskedPictureProps) {

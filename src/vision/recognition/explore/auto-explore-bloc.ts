@@ -5,7 +5,7 @@ import { translateKey, type TextKey } from "../../../core/language/translations.
 import { printed } from "../../../core/printed-form.ts";
 import type { ExploreAgent, ExploreAgentDelegate } from "../../explore/explore-agent.ts";
 import type { ExploreCompletionReason } from "../../explore/exploration.ts";
-import { AskingBloc, type AskingServices, type AskingSurroundings } from "./asking-bloc.ts";
+import { AskingBloc, type AskingServices, type AskingSurroundings } from "../../asking/asking-bloc.ts";
 
 export type AutoExploreServices = AskingServices & { readonly explorer: ExploreAgent };
 

@@ -6,9 +6,9 @@ import { whileShown } from "../../../core/shown.ts";
 import type { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
 import type { LookoutAgent, LookoutAgentDelegate } from "../../lookout/lookout-agent.ts";
-import { PhotoConversation } from "../image/photo-conversation.ts";
-import { PhotoTaker } from "../image/photo-taker.ts";
-import { AskingBloc, type AskingServices, type AskingSurroundings } from "./asking-bloc.ts";
+import { PhotoConversation } from "../../asking/photo-conversation.ts";
+import { PhotoTaker } from "../../asking/photo-taker.ts";
+import { AskingBloc, type AskingServices, type AskingSurroundings } from "../../asking/asking-bloc.ts";
 
 export type ExploreServices = AskingServices & {
   readonly camera: CameraService;

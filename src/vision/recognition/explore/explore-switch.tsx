@@ -14,8 +14,12 @@ export function ExploreSwitch({ type, onSwitch }: ExploreSwitchProps) {
       aria-label={translateKey(isAuto ? "A00177" : "A00178")}
       onClick={() => onSwitch(isAuto ? "explore" : "autoExplore")}
     >
-      <span data-selected={isAuto}>{translateKey("A00176")}</span>
-      <span data-selected={!isAuto}>{translateKey("A00175")}</span>
+      <span aria-hidden="true" data-selected={isAuto}>
+        {translateKey("A00176")}
+      </span>
+      <span aria-hidden="true" data-selected={!isAuto}>
+        {translateKey("A00175")}
+      </span>
     </button>
   );
 }

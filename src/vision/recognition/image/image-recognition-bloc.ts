@@ -25,10 +25,10 @@ import {
   type ImageRecognitionState,
   type RecordingIntent,
 } from "./image-recognition-state.ts";
-import { NoticePages } from "./notice-pages.ts";
-import { PhotoConversation } from "./photo-conversation.ts";
-import { PhotoTaker } from "./photo-taker.ts";
-import { SpokenQuestion } from "./spoken-question.ts";
+import { NoticePages } from "../../asking/notice-pages.ts";
+import { PhotoConversation } from "../../asking/photo-conversation.ts";
+import { PhotoTaker } from "../../asking/photo-taker.ts";
+import { SpokenQuestion } from "../../asking/spoken-question.ts";
 
 export type ImageRecognitionServices = {
   readonly camera: CameraService;
@@ -330,7 +330,8 @@ export class ImageRecognitionBloc
     // How the answer goes on is heard where the link leads.
     if (!this.wait.isGivingWay) {
       this.leaveLookout();
-      void this.userAgent.stopAllSpeech();
+      // What is read while nothing is under way may be for whoever passes by.
+      if (this.state.type !== "ImageRecognitionIdle") void this.userAgent.stopAllSpeech();
     }
     // The page that tells of the error still lies over this one.
     if (this.isTelling) this.emit({ ...this.state, isPageVisible: false });

@@ -13,10 +13,17 @@ import { useWayBack } from "../../camera/preview/use-way-back.ts";
 import { FollowUpPanel } from "./follow-up-panel.tsx";
 import { ImageRecognitionBloc, type ImageRecognitionServices } from "./image-recognition-bloc.ts";
 import styles from "./image-recognition-screen.module.css";
-import { isWaitingForText } from "./image-recognition-state.ts";
+import { isWaitingForText, type ImageRecognitionState } from "./image-recognition-state.ts";
 import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
 import { PictureHint } from "./picture-hint.tsx";
-import { VolumeBars } from "./volume-bars.tsx";
+import { VolumeBars } from "../../asking/volume-bars.tsx";
+
+/** Back ends them, as it ends the wait for the first word. */
+const waitingStates: readonly ImageRecognitionState["type"][] = [
+  "ImageRecognitionCapturing",
+  "ImageRecognitionRecording",
+  "ImageRecognitionRecognizingSpeech",
+];
 
 /** The whole picture is one button: a tap tells what is on it, holding it takes a question along. */
 export function ImageRecognitionScreen({ tab, services }: TabPageProps & { services: ImageRecognitionServices }) {
@@ -46,10 +53,7 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
   }, [bloc, camera.isCameraReady]);
   useLateCameraNotice(state.isPageVisible && !camera.isCameraReady);
 
-  const isWaiting =
-    state.type === "ImageRecognitionCapturing" ||
-    state.type === "ImageRecognitionRecognizingSpeech" ||
-    isWaitingForText(state);
+  const isWaiting = waitingStates.includes(state.type) || isWaitingForText(state);
   useBack(isWaiting && state.isPageVisible ? () => bloc.add({ type: "WaitCancelled" }) : undefined);
 
   if (!camera.isCameraReady) return <CameraPermissionGate action="拍摄" />;

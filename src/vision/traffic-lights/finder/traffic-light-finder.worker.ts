@@ -1,6 +1,7 @@
 import { FramePull } from "../../../platform/frames/frame-pull.ts";
 import { serveFunctions } from "../../../platform/workers/serve-functions.ts";
 import { LampEngine, type Look } from "./engine/lamp-engine.ts";
+import { warmUp } from "./engine/warm-up.ts";
 import { LightWatch, type WatchOrder } from "./light-watch.ts";
 import type { Picture } from "./picture.ts";
 import { Turns, type TurnKind } from "./turns.ts";
@@ -25,7 +26,10 @@ async function pictureOf(frame: WatchedFrame): Promise<Picture> {
 let current: { readonly id: string; readonly watch: LightWatch } | undefined;
 
 const functions = {
-  load: (model: Uint8Array<ArrayBuffer>) => engine.load(model),
+  load: (model: Uint8Array<ArrayBuffer>) => {
+    engine.load(model);
+    warmUp(engine);
+  },
 
   /** Without a port the camera is let go. */
   connect: (frames: MessagePort | undefined) => {

@@ -1,9 +1,9 @@
-import { print } from "../../../core/print.ts";
-import { printed } from "../../../core/printed-form.ts";
-import type { Files } from "../../../platform/stores/files.ts";
-import type { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
-import type { CameraService } from "../../camera/camera-service.ts";
-import { delay } from "../../camera/delay.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { Files } from "../../platform/stores/files.ts";
+import type { SoundPlayer } from "../../speech/sounds/sound-player.ts";
+import type { CameraService } from "../camera/camera-service.ts";
+import { delay } from "../camera/delay.ts";
 
 type PhotoTakerServices = {
   readonly camera: CameraService;

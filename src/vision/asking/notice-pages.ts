@@ -1,9 +1,9 @@
-import type { UserAgent } from "../../../agents/speaking/user-agent.ts";
-import { translateKey } from "../../../core/language/translations.ts";
-import type { PageOpener } from "../../../core/page-route.ts";
-import type { Platform } from "../../../platform/platform.ts";
-import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
-import { permissionRequestRoute } from "../../../ui/permissions/permission-request-route.ts";
+import type { UserAgent } from "../../agents/speaking/user-agent.ts";
+import { translateKey } from "../../core/language/translations.ts";
+import type { PageOpener } from "../../core/page-route.ts";
+import type { Platform } from "../../platform/platform.ts";
+import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
+import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
 
 /** What the user has to read before they go on. A screen reader says it as the page opens; the others hear it from the app. */
 export class NoticePages {

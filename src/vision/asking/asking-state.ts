@@ -1,13 +1,13 @@
-import type { AppException } from "../../../core/app-exception.ts";
+import type { AppException } from "../../core/app-exception.ts";
 
 /** Both ways of exploring. Each knows the phases of its own work and those of asking. */
-export type ExploreState = {
+export type AskingState = {
   readonly isPageVisible: boolean;
   /** The question that holds until the next one. */
   readonly prompt: string | undefined;
-} & ExplorePhase;
+} & AskingPhase;
 
-export type ExplorePhase =
+export type AskingPhase =
   | { readonly type: "Idle" }
   /** The picture is held, and the user speaks. */
   | { readonly type: "Recording"; readonly isCancelling: boolean }
@@ -19,9 +19,12 @@ export type ExplorePhase =
   /** The user is being told. */
   | { readonly type: "Error"; readonly error: AppException };
 
-export type ExploreEvent =
+export type AskingEvent =
   | { type: "PageVisibilityChanged"; isVisible: boolean }
   | { type: "Tapped" | "BackPressed" | "LongPressStarted" }
+  /** Somebody taps where they have to hold. */
+  | { type: "HoldHintRequested" }
+  | { type: "QuestionTyped"; text: string }
   /** Where the finger is, in CSS pixels from where it came down. */
   | { type: "LongPressMoved"; x: number; y: number }
   /** Cancelled when the finger was taken from the picture, not lifted. */

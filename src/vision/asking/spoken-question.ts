@@ -1,8 +1,8 @@
-import type { UserAgent } from "../../../agents/speaking/user-agent.ts";
-import { makeDeviceException, type AppException } from "../../../core/app-exception.ts";
-import { print } from "../../../core/print.ts";
-import { printed } from "../../../core/printed-form.ts";
-import type { VoiceInputListener, VoiceInputState } from "../../../speech/input/voice-input.ts";
+import type { UserAgent } from "../../agents/speaking/user-agent.ts";
+import { makeDeviceException, type AppException } from "../../core/app-exception.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import type { VoiceInputListener, VoiceInputState } from "../../speech/input/voice-input.ts";
 
 /** Nobody asks anything in less, and what is recorded in it is no sound file. */
 const shortestQuestion = 200;

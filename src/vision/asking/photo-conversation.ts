@@ -1,8 +1,8 @@
-import type { Assistant } from "../../../agents/assistant.ts";
-import type { AgentTask } from "../../../agents/commands/agent-task.ts";
-import { Command } from "../../../agents/commands/command.ts";
-import { print } from "../../../core/print.ts";
-import { printed } from "../../../core/printed-form.ts";
+import type { Assistant } from "../../agents/assistant.ts";
+import type { AgentTask } from "../../agents/commands/agent-task.ts";
+import { Command } from "../../agents/commands/command.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
 
 const lookScene = "default";
 const followUpScene = "default_test";

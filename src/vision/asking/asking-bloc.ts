@@ -1,21 +1,21 @@
-import type { Assistant } from "../../../agents/assistant.ts";
-import type { Announcer } from "../../../core/announcer.ts";
-import { toAppException, userMessageForException, type AppException } from "../../../core/app-exception.ts";
-import { Bloc } from "../../../core/bloc.ts";
-import type { FeatureUsage } from "../../../core/feature-usage.ts";
-import { translateKey } from "../../../core/language/translations.ts";
-import type { PageOpener } from "../../../core/page-route.ts";
-import { print } from "../../../core/print.ts";
-import { printed } from "../../../core/printed-form.ts";
-import { whileShown } from "../../../core/shown.ts";
-import type { Platform } from "../../../platform/platform.ts";
-import { comfortWhileWaiting } from "../../../speech/output/comfort-words.ts";
-import type { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
-import { askToWait } from "../../../ui/tabs/ask-to-wait.ts";
-import type { Tab } from "../../../ui/tabs/tab-page.ts";
-import { NoticePages } from "../image/notice-pages.ts";
-import { SpokenQuestion } from "../image/spoken-question.ts";
-import type { ExploreEvent, ExplorePhase, ExploreState } from "./explore-state.ts";
+import type { Assistant } from "../../agents/assistant.ts";
+import type { Announcer } from "../../core/announcer.ts";
+import { toAppException, userMessageForException, type AppException } from "../../core/app-exception.ts";
+import { Bloc } from "../../core/bloc.ts";
+import type { FeatureUsage } from "../../core/feature-usage.ts";
+import { translateKey } from "../../core/language/translations.ts";
+import type { PageOpener } from "../../core/page-route.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import { whileShown } from "../../core/shown.ts";
+import type { Platform } from "../../platform/platform.ts";
+import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
+import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";
+import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
+import type { Tab } from "../../ui/tabs/tab-page.ts";
+import { NoticePages } from "./notice-pages.ts";
+import { SpokenQuestion } from "./spoken-question.ts";
+import type { AskingEvent, AskingPhase, AskingState } from "./asking-state.ts";
 
 export type AskingServices = {
   readonly assistant: Assistant;
@@ -24,17 +24,14 @@ export type AskingServices = {
 };
 
 export type AskingSurroundings = {
-  readonly tab: Tab;
+  readonly tab: Pick<Tab, "shown" | "lock" | "unlock">;
   readonly pages: PageOpener;
   readonly announcer: Announcer;
   readonly platform: Pick<Platform, "permissions" | "files" | "screenReader">;
 };
 
-/** Farther away than this, in CSS pixels, letting go cancels. */
-const cancelDistance = 50;
-
 /** A picture that is held to ask a question, which holds until the next one. What is done with it is each page's own. */
-export abstract class AskingBloc extends Bloc<ExploreEvent, ExploreState> {
+export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
   /** Each way out aborts it, and whoever works for the user sees that after each wait. */
   private work = new AbortController();
   private question: SpokenQuestion | undefined;
@@ -48,6 +45,8 @@ export abstract class AskingBloc extends Bloc<ExploreEvent, ExploreState> {
     private readonly asking: AskingServices,
     protected readonly surroundings: AskingSurroundings,
     private readonly names: { readonly bloc: string; readonly page: string },
+    /** Farther away than this, in CSS pixels, letting go cancels. */
+    private readonly cancelDistance = 50,
   ) {
     super({ type: "Idle", isPageVisible: false, prompt: undefined });
     const { pages, platform } = surroundings;
@@ -76,12 +75,16 @@ export abstract class AskingBloc extends Bloc<ExploreEvent, ExploreState> {
     super.close();
   }
 
-  protected handle(event: ExploreEvent) {
+  protected handle(event: AskingEvent) {
     switch (event.type) {
       case "PageVisibilityChanged":
         return event.isVisible ? this.show() : this.hide();
       case "Tapped":
         return this.tapped();
+      case "HoldHintRequested":
+        return this.isInterruptible ? this.say(translateKey("A00163")) : this.refuse("点击");
+      case "QuestionTyped":
+        return this.typed(event.text.trim());
       case "BackPressed":
         return this.cancelWait();
       case "LongPressStarted":
@@ -105,7 +108,7 @@ export abstract class AskingBloc extends Bloc<ExploreEvent, ExploreState> {
     print(() => `${this.names.bloc}: ${typeof line === "string" ? line : line()}`);
   }
 
-  protected change(phase: ExplorePhase, more: Partial<Pick<ExploreState, "isPageVisible" | "prompt">> = {}) {
+  protected change(phase: AskingPhase, more: Partial<Pick<AskingState, "isPageVisible" | "prompt">> = {}) {
     const { isPageVisible, prompt } = this.state;
     this.emit({ isPageVisible, prompt, ...more, ...phase });
   }
@@ -138,6 +141,7 @@ export abstract class AskingBloc extends Bloc<ExploreEvent, ExploreState> {
 
   /** Whatever was under way is over, and silent. */
   protected beginWork() {
+    void this.userAgent.stopAll();
     this.endWork();
     this.work = new AbortController();
     return this.work.signal;
@@ -145,7 +149,8 @@ export abstract class AskingBloc extends Bloc<ExploreEvent, ExploreState> {
 
   protected endWork() {
     this.work.abort();
-    void this.userAgent.stopAll();
+    // What is read while nothing is under way may be for whoever passes by.
+    if (this.state.type !== "Idle") void this.userAgent.stopAll();
     void this.question?.cancel();
     this.question = undefined;
     this.callOff();
@@ -154,6 +159,11 @@ export abstract class AskingBloc extends Bloc<ExploreEvent, ExploreState> {
 
   protected countUse() {
     void this.asking.usage.recordFeatureUsage();
+  }
+
+  private typed(question: string) {
+    if (question === "") return this.log("文本为空，忽略提交");
+    return this.isInterruptible ? this.asked(question) : this.refuse("提交");
   }
 
   private async startRecording() {
@@ -202,7 +212,7 @@ export abstract class AskingBloc extends Bloc<ExploreEvent, ExploreState> {
   private pointerMoved(distance: number) {
     const { state } = this;
     if (state.type !== "Recording") return;
-    const isCancelling = distance > cancelDistance;
+    const isCancelling = distance > this.cancelDistance;
     if (isCancelling === state.isCancelling) return;
     void this.asking.vibration.mediumImpactFeedback();
     this.emit({ ...state, isCancelling });

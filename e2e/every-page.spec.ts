@@ -1,0 +1,111 @@
+import AxeBuilder from "@axe-core/playwright";
+import { expect, test, type Page } from "@playwright/test";
+
+/** A page or dialog, and how a person comes to it. A new one is a new line here. */
+type Place = {
+  /** What is pressed, one after the other, from where the app starts. */
+  presses: readonly (string | RegExp)[];
+  /** What is set in the phone before the app starts anew. */
+  phone?: () => unknown;
+  /** What happens to the person there. */
+  after?: () => unknown;
+  /** The start of the app: a user who is logged in, unless it says otherwise. */
+  address?: string;
+  /** By this one knows that one is there. */
+  shows: string | RegExp;
+};
+
+const wayIn = "";
+const answers = (loginSdk: string) => `&loginSdk=${loginSdk}`;
+
+const places: Record<string, Place> = {
+  "the summary of the agreements": { address: wayIn, presses: [], shows: "用户协议与隐私政策概要" },
+  "an agreement to sign": { address: wayIn, presses: ["同意"], shows: "用户服务协议" },
+  "the login after a refusal": { address: wayIn, presses: ["同意", "不同意"], shows: "登录" },
+  "the login's agreement": { address: answers("privacyNotChecked"), presses: ["同意"], shows: "隐私协议" },
+  "the login by text message": { address: answers("otherMethod"), presses: ["同意"], shows: "短信验证码登录" },
+  "a wrong phone number": {
+    address: answers("otherMethod"),
+    presses: ["同意", "获取验证码"],
+    shows: "手机号码格式错误",
+  },
+  "a linked agreement": { address: wayIn, presses: ["隐私政策"], shows: "隐私政策" },
+  "a start without a network": { address: "&online=false", presses: ["同意"], shows: "无法连接互联网" },
+  "the camera": { presses: [/^识别，/], shows: "识别" },
+  "the list of camera modes": { presses: ["识别模式"], shows: "识别模式" },
+  "a photo's answer": { presses: ["双击识别画面，双击并按住提问"], shows: "追问，双击并按住说话" },
+  "the camera's help": { presses: ["帮助"], shows: "使用帮助" },
+  "a camera that is not allowed": {
+    phone: () => window.phone!.setPermission("camera", "permanentlyDenied"),
+    presses: [],
+    shows: "需要以下权限才能继续使用",
+  },
+  navigation: { presses: [/^导航，/], shows: "导航" },
+  "spoken navigation": { presses: [/^导航，/, "语音导航"], shows: "语音导航" },
+  "the conversation": { presses: [/^对话，/, "发送"], shows: "对话" },
+  settings: { presses: [/^设置，/], shows: "设置" },
+  "the volume keys": { presses: [/^设置，/, "音量键快捷操作"], shows: "音量键快捷操作" },
+  "a volume key's choices": { presses: [/^设置，/, "音量键快捷操作", /^音量加/], shows: "选择操作" },
+  "the shake's choices": { presses: [/^设置，/, /^摇一摇快捷操作/], shows: "摇一摇快捷操作" },
+  "a shared picture": {
+    presses: [/^识别，/],
+    after: () => window.phone!.shareImage(new Blob(["a picture"])),
+    shows: "还不能识别分享来的图片",
+  },
+};
+
+const sizes = [
+  { width: 430, height: 932 },
+  { width: 360, height: 640 },
+];
+
+const withRole = (page: Page, roles: readonly Parameters<Page["getByRole"]>[0][], name: string | RegExp) =>
+  roles
+    .map((role) => page.getByRole(role, { name, exact: true }))
+    .reduce((one, other) => one.or(other))
+    .first();
+const control = (page: Page, name: string | RegExp) => withRole(page, ["button", "link", "radio", "slider"], name);
+
+/** Milliseconds until something was heard or felt. Each press needs an answer: who sees nothing takes silence for a fault. */
+async function press(page: Page, name: string | RegExp) {
+  await expect(control(page, name)).toBeEnabled();
+  // A screen reader stands on what it presses.
+  await control(page, name).focus();
+  const before = await page.evaluate(() => window.phone!.noticed.length);
+  const begin = Date.now();
+  await control(page, name).click();
+  await page.waitForFunction((length) => window.phone!.noticed.length > length, before);
+  return Date.now() - begin;
+}
+
+for (const [name, { address = "&user=ming", phone, presses, after, shows }] of Object.entries(places)) {
+  test(`${name}: no press without an answer, a place to go on from, and nothing that axe objects to`, async ({
+    page,
+  }) => {
+    await page.goto(`/?phone=simulated${address}`);
+    await expect(page.getByRole("heading", { level: 1 }).first()).toBeVisible();
+    if (phone) {
+      await page.evaluate(phone);
+      await page.reload();
+    }
+    for (const pressed of presses) {
+      const time = await press(page, pressed);
+      test.info().annotations.push({ type: `${String(pressed)} answered`, description: `${time} ms` });
+    }
+    if (after) await page.evaluate(after);
+    await expect(withRole(page, ["heading", "dialog", "button"], shows)).toBeVisible();
+
+    for (const size of sizes) {
+      await page.setViewportSize(size);
+      for (const scale of [1, 2]) {
+        await page.evaluate((wanted) => window.phone!.setTextScale(wanted), scale);
+        await expect(page.locator("[data-phase=entering], [data-phase=leaving]")).toHaveCount(0);
+        // What a linked page holds is its maker's.
+        const { violations } = await new AxeBuilder({ page }).exclude("iframe").analyze();
+        const found = violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join(" ")}`);
+        expect(found, `${size.width} × ${size.height}, texts × ${scale}`).toEqual([]);
+      }
+    }
+    await expect.poll(() => page.locator(":focus").ariaSnapshot()).toMatch(/"[^"]+"|: \S/);
+  });
+}

@@ -1,0 +1,160 @@
+import type { MethodChannels, NativeMethods } from "../../channels.ts";
+import type { NativeViews } from "../../native-views.ts";
+import { haversine, type LatLng } from "../engine/geometry.ts";
+import type { MapCalls } from "../engine/map-worker.ts";
+import type { Route } from "../engine/route.ts";
+import type { MapFaults } from "../sdk/map-faults.ts";
+import type { Fix, PositionSource } from "../sdk/position-source.ts";
+import type { LateMapView } from "../view/late-map-view.ts";
+import type { MapRecord } from "../view/map-record.ts";
+import type { MapViews } from "../view/map-views.ts";
+import { WalkingPhone } from "../walk/walking-phone.ts";
+import { GuidedWalk } from "./guided-walk.ts";
+import {
+  type TellWalkNavi,
+  type WalkEnds,
+  walkNaviChannel,
+  type WalkNaviParameters,
+  walkNaviView,
+} from "./walk-navi-channel.ts";
+
+const zoom = 18;
+/** In metres: a map whose middle is further from where it was put has been moved by hand, and stays there. */
+const touched = 1;
+/** As many ways as the app chose from. */
+const offered = 3;
+
+export type WalkNaviSurroundings = {
+  readonly channels: MethodChannels;
+  readonly map: Pick<MapCalls, "routes">;
+  readonly maps: Pick<MapViews, "draw">;
+  readonly positions: PositionSource;
+  /** "planWalk" stands for each search of a way, and each command for itself. */
+  readonly faults: MapFaults;
+};
+
+/** Offers the map SDK's view that leads walks. Returns the way to take the offer back. */
+export const provideWalkNavi = (views: NativeViews, surroundings: WalkNaviSurroundings) =>
+  views.provide(walkNaviView, (id, parameters: WalkNaviParameters, element) => {
+    const view = new WalkNaviView(id, parameters, element, surroundings);
+    return () => view.close();
+  });
+
+/** A map that leads one walk after the other, and tells of it on a channel of its own. */
+class WalkNaviView {
+  private readonly record: MapRecord;
+  private readonly map: LateMapView;
+  private readonly endCalls: () => void;
+  private middle: LatLng;
+  private trackingMode: string;
+  private isMuted = false;
+  private walk: GuidedWalk | undefined;
+
+  constructor(
+    private readonly id: number,
+    private readonly parameters: WalkNaviParameters,
+    element: HTMLElement,
+    private readonly surroundings: WalkNaviSurroundings,
+  ) {
+    const { startLat, startLng, endLat, endLng, destinationName: title } = parameters;
+    this.middle = { latitude: startLat, longitude: startLng };
+    const goal = { latitude: endLat, longitude: endLng, title, isStation: false, isTerminal: false };
+    this.record = { id, centre: this.middle, zoom, type: 0, markers: [goal], line: [], calls: [] };
+    this.map = surroundings.maps.draw(this.record, element, { shown: () => {}, pressed: () => {} });
+    this.trackingMode = parameters.mapTrackingMode;
+    const methods = Object.entries(this.methods).map(([name, method]) => {
+      const answer = (args: never) => {
+        this.record.calls.push(name);
+        return surroundings.faults.answer(name, () => method(args));
+      };
+      return [name, answer];
+    });
+    this.endCalls = surroundings.channels.provide(walkNaviChannel(id), Object.fromEntries(methods) as NativeMethods);
+  }
+
+  close() {
+    this.walk?.end();
+    this.endCalls();
+    this.map.close();
+  }
+
+  private readonly methods: NativeMethods = {
+    startNavigation: (ends: WalkEnds) => {
+      this.walk?.end();
+      this.walk = this.prepare(ends);
+      this.walk.guide.isMuted = this.isMuted;
+      this.walk.begin();
+      return true;
+    },
+    stopNavigation: () => {
+      this.walk?.end();
+      this.walk = undefined;
+    },
+    recalculateRoute: () => this.walk?.recalculate(),
+    manualArrival: () => this.walk?.guide.arrive(),
+    readNaviInfoManual: () => this.walk?.guide.readAloud(),
+    getGpsSignalStrength: () => this.walk?.guide.strength ?? null,
+    pauseSdkSound: () => this.mute(true),
+    resumeSdkSound: () => this.mute(false),
+    resetToUserLocation: () => this.look(true),
+    setMapTrackingMode: ({ mode }: { mode: string }) => {
+      this.trackingMode = mode;
+      this.look();
+    },
+  };
+
+  private mute(isMuted: boolean) {
+    this.isMuted = isMuted;
+    if (this.walk) this.walk.guide.isMuted = isMuted;
+  }
+
+  private prepare({ originLat, originLng, destLat, destLng, destPoiId: placeId }: WalkEnds) {
+    const { useEmulatorNavi, emulatorNaviSpeed, routeIndex } = this.parameters;
+    const from = { latitude: originLat, longitude: originLng };
+    const to = { latitude: destLat, longitude: destLng };
+    const emulator = useEmulatorNavi ? new WalkingPhone(from) : undefined;
+    if (emulator) emulator.speed = emulatorNaviSpeed;
+    const { map, faults, positions } = this.surroundings;
+    return new GuidedWalk(from, {
+      positions: emulator?.positions ?? positions,
+      plan: async (place, isFirst) => {
+        const wish = { most: isFirst ? offered : 1, fromHere: true, ...(placeId && { placeId }) };
+        const routes = (await faults.answer("planWalk", () => map.routes(place, to, wish))) as Route[] | null;
+        return routes?.[isFirst ? routeIndex : 0] ?? routes?.[0];
+      },
+      onRoute: (route) => {
+        this.record.line = route.polyline;
+        this.map.redraw();
+        emulator?.walk(route.polyline);
+      },
+      onFix: ({ latitude, longitude }) => {
+        if (emulator) this.tell("onExternalLocationSet", { latitude, longitude });
+      },
+      tell: (name, values) => {
+        if (name === "onNaviLocationUpdate") this.follow(values as Fix & { heading: number });
+        this.tell(name, values);
+        if (name === "onArrivedDestination" && emulator) this.tell("onEmulatorNaviEnded", undefined);
+      },
+    });
+  }
+
+  /** What the app makes of a report is no matter of the walk. */
+  private readonly tell: TellWalkNavi = (name, values) => {
+    const answer = async () => this.surroundings.channels.callApp(walkNaviChannel(this.id), name, values);
+    answer().catch(reportError);
+  };
+
+  private follow({ latitude, longitude, heading }: Fix & { heading: number }) {
+    this.record.own = { latitude, longitude, heading };
+    if (haversine(this.record.centre ?? this.middle, this.middle) < touched) this.look();
+    else this.map.redraw();
+  }
+
+  /** Puts the walker into the map's middle. */
+  private look(isAnimated = false) {
+    const { own } = this.record;
+    if (!own) return;
+    this.middle = own;
+    this.map.look(own, this.record.zoom, isAnimated, this.trackingMode === "headingUp" ? own.heading : 0);
+  }
+}

@@ -1,0 +1,55 @@
+import { makeDeviceException, makeServiceException } from "../../core/app-exception.ts";
+import { AskingBloc, type AskingServices, type AskingSurroundings } from "../asking/asking-bloc.ts";
+import { PhotoConversation } from "../asking/photo-conversation.ts";
+import type { LookoutAgent } from "../lookout/lookout-agent.ts";
+import type { AlbumPhoto } from "./album-photo.ts";
+
+const names = { bloc: "AlbumImageRecognitionBloc", page: "album_image_recognition_screen" };
+const cancelDistance = 100;
+export const unreadablePicture = "这张图片打不开，请换一张试试";
+
+/** Sends one photo with a question, or without: then it is described. The answer is read where the user goes next. */
+export class AlbumImageRecognitionBloc extends AskingBloc {
+  private readonly conversation: PhotoConversation;
+
+  constructor(
+    services: AskingServices & { readonly lookout: LookoutAgent },
+    surroundings: AskingSurroundings,
+    private readonly photo: Pick<AlbumPhoto, "copy">,
+    /** The photo is on its way. */
+    private readonly onDone: () => void,
+  ) {
+    super(services, surroundings, names, cancelDistance);
+    this.conversation = new PhotoConversation(services.assistant, services.lookout.id, names.bloc);
+  }
+
+  protected get isInterruptible() {
+    return this.state.type === "Idle";
+  }
+
+  protected tapped() {
+    return this.isInterruptible ? this.asked("") : this.refuse("直接发送");
+  }
+
+  protected async asked(question: string) {
+    const signal = this.beginWork();
+    this.change({ type: "Interpreting" });
+    const path = await this.photo.copy().catch(() => undefined);
+    if (signal.aborted) return;
+    if (path === undefined) return this.fail(makeDeviceException(unreadablePicture));
+    const isSent = await this.conversation.look(path, question);
+    const { files } = this.surroundings.platform;
+    if (!isSent && files.exists(path)) await files.delete(path);
+    if (signal.aborted) return;
+    if (!isSent) return this.fail(makeServiceException("识别失败，请重试"));
+    this.log("发送成功，返回上层");
+    this.change({ type: "Idle" });
+    this.countUse();
+    this.onDone();
+  }
+
+  /** Whoever leaves before the photo was taken over wants no answer. */
+  protected callOff() {
+    if (this.state.type === "Interpreting") this.conversation.interrupt();
+  }
+}
