@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useMemo, useRef } from "react";
 import { translateKey } from "../../core/language/translations.ts";
 import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
@@ -9,6 +9,7 @@ import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { useCamera } from "../camera/preview/use-camera.ts";
 import { useLateCameraNotice } from "../camera/preview/use-late-camera-notice.ts";
+import { useWayBack } from "../camera/preview/use-way-back.ts";
 import { outlineOfQuad } from "../documents/document-quad.ts";
 import { ScanViewfinder } from "../reading/scan-viewfinder.tsx";
 import { CardScannerBloc, type CardScannerServices } from "./card-scanner-bloc.ts";
@@ -23,6 +24,8 @@ export function CardScannerScreen({ tab, services }: TabPageProps & { services: 
   const bloc = useBloc(() => new CardScannerBloc(services, { tab, pages, screenReader: platform.screenReader }));
   const state = useBlocState(bloc);
   useTabPage(tab, {});
+  const picture = useRef<HTMLButtonElement>(null);
+  useWayBack(picture, camera.isCameraReady);
   const { type, isVisible, blocks, status } = state;
   useLateCameraNotice(isVisible && type !== "PermissionRequired" && !camera.isCameraReady);
   const outlines = useMemo(() => (type === "Scanning" ? blocks.map(outlineOfQuad) : []), [type, blocks]);
@@ -32,6 +35,7 @@ export function CardScannerScreen({ tab, services }: TabPageProps & { services: 
   return (
     <ScanViewfinder
       camera={camera}
+      picture={picture}
       label={translateKey(type === "Idle" ? "A00198" : "A00199")}
       onPress={() => bloc.add({ type: "ToggleScan" })}
       isBusy={type === "Processing"}

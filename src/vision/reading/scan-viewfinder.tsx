@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useMemo, type Ref } from "react";
 import type { CameraService } from "../camera/camera-service.ts";
 import { OutlinePainter, type Outline } from "../camera/painters/outline-painter.ts";
 import { Painting } from "../camera/painters/painting.tsx";
@@ -9,6 +9,8 @@ import styles from "./scan-viewfinder.module.css";
 
 type ScanViewfinderProps = {
   camera: CameraService;
+  /** For `useWayBack`. */
+  picture: Ref<HTMLButtonElement>;
   /** What a tap does. */
   label: string;
   onPress: () => void;
@@ -23,7 +25,7 @@ type ScanViewfinderProps = {
 
 /** The whole live picture as one button. */
 export function ScanViewfinder(props: ScanViewfinderProps) {
-  const { camera, label, onPress, isBusy, hasHint, outlines, status } = props;
+  const { camera, picture, label, onPress, isBusy, hasHint, outlines, status } = props;
   return (
     <div className={styles["viewfinder"]}>
       <AdvancedCameraPreview camera={camera} />
@@ -33,7 +35,7 @@ export function ScanViewfinder(props: ScanViewfinderProps) {
           {label}
         </div>
       )}
-      <button type="button" aria-label={label} onClick={onPress} />
+      <button ref={picture} type="button" aria-label={label} onClick={onPress} />
       {isBusy && (
         <div className={styles["busy"]} aria-hidden="true">
           <span />

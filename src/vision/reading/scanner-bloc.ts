@@ -131,7 +131,7 @@ export class ScannerBloc extends Bloc<ScannerEvent, ScannerState> implements Rea
   }
 
   private unlock() {
-    this.surroundings.tab.unlock(this.kind.pageName);
+    if (this.kind.holdsUser) this.surroundings.tab.unlock(this.kind.pageName);
   }
 
   private leave() {

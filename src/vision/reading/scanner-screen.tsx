@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useMemo, useRef } from "react";
 import { translateKey } from "../../core/language/translations.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
@@ -7,6 +7,7 @@ import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { useCamera } from "../camera/preview/use-camera.ts";
 import { useLateCameraNotice } from "../camera/preview/use-late-camera-notice.ts";
+import { useWayBack } from "../camera/preview/use-way-back.ts";
 import { outlineOfQuad } from "../documents/document-quad.ts";
 import { ScanViewfinder } from "./scan-viewfinder.tsx";
 import { ScannerBloc, type ScannerServices } from "./scanner-bloc.ts";
@@ -22,6 +23,8 @@ export function ScannerScreen({ tab, kind, services }: ScannerScreenProps) {
   const bloc = useBloc(() => new ScannerBloc(kind, services, { tab, pages, screenReader: platform.screenReader }));
   const { type, isVisible, blocks, status } = useBlocState(bloc);
   useTabPage(tab, {});
+  const picture = useRef<HTMLButtonElement>(null);
+  useWayBack(picture, camera.isCameraReady);
   useLateCameraNotice(isVisible && !camera.isCameraReady);
   const outlines = useMemo(() => blocks.map(outlineOfQuad), [blocks]);
 
@@ -30,6 +33,7 @@ export function ScannerScreen({ tab, kind, services }: ScannerScreenProps) {
   return (
     <ScanViewfinder
       camera={camera}
+      picture={picture}
       label={translateKey(type === "Idle" ? "A00198" : "A00199")}
       onPress={() => bloc.add({ type: "Tapped" })}
       isBusy={isBusy}
