@@ -19,17 +19,17 @@ test.beforeEach(async ({ page }) => {
   await expect(page.getByText("溪桥大道167号附近")).toBeVisible();
 });
 
-test("a spoken request is heard and understood, and nobody is promised a guide", async ({ page }) => {
-  await page.evaluate(() => window.phone!.setSpeechText("导航去人民广场"));
+test("a spoken request is heard and understood, and leads to the entrances of the place", async ({ page }) => {
+  await page.evaluate(() => window.phone!.setSpeechText("导航去云渡广场"));
   await page.getByRole("button", { name: "语音输入" }).click();
-  const answer = "听懂了，步行导航到 人民广场，但导航还没有做好，现在不能带路";
-  await expect(page.getByRole("region", { name: "语音识别结果" })).toContainText(answer);
+  await expect(page.getByRole("region", { name: "语音识别结果" })).toHaveText("导航去云渡广场");
+  await expect(page.getByRole("heading", { name: "请选择你要去的具体地点" })).toBeFocused();
   expect(
     await page.evaluate(() => {
-      const { isMicrophoneOn, spoken, log } = window.phone!;
-      return { isMicrophoneOn, said: spoken.at(-1)?.text, hasHeardSpeech: log.includes("VAD: 检测到开始说话") };
+      const { isMicrophoneOn, log } = window.phone!;
+      return { isMicrophoneOn, hasHeardSpeech: log.includes("VAD: 检测到开始说话") };
     }),
-  ).toEqual({ isMicrophoneOn: false, said: answer, hasHeardSpeech: true });
+  ).toEqual({ isMicrophoneOn: false, hasHeardSpeech: true });
 });
 
 test("a refused microphone is named, with a way out", async ({ page }) => {
