@@ -29,6 +29,8 @@ export function drawToEdges(corners: readonly Point[], edge: Float32Array, rgb: 
   };
   let looked = 0;
   let held = 0;
+  /** Straight edges nearly from corner to corner: where they meet is a corner, whatever the cells say. */
+  const sure = new Set<Line>();
   const sides = corners.map((a, i) => {
     const b = corners[(i + 1) % 4]!;
     const length = Math.hypot(b[0] - a[0], b[1] - a[1]);
@@ -71,7 +73,10 @@ export function drawToEdges(corners: readonly Point[], edge: Float32Array, rgb: 
     const [whole, found] = isFaint ? [faintLine, faint] : [clearLine, clear];
     if (!whole) return [straight, straight] as const;
     held += whole.near;
-    if (whole.near > 0.7 * found.length) return [whole.line, whole.line] as const;
+    if (whole.near > 0.7 * found.length) {
+      if (whole.near > 30) sure.add(whole.line);
+      return [whole.line, whole.line] as const;
+    }
     // A bent side: near each corner it runs in its own way.
     const isFirst = (p: Point) => (p[0] - middleX) * alongX + (p[1] - middleY) * alongY < 0;
     const ends = [found.filter(isFirst), found.filter((p) => !isFirst(p))].map((end) => fitMost(end, 6));
@@ -79,8 +84,10 @@ export function drawToEdges(corners: readonly Point[], edge: Float32Array, rgb: 
     return [ends[0]?.line ?? whole.line, ends[1]?.line ?? whole.line] as const;
   });
   const drawn = corners.map((corner, i) => {
-    const met = meet(sides[(i + 3) % 4]![1], sides[i]![0]);
-    return met && Math.hypot(met[0] - corner[0], met[1] - corner[1]) < 1.6 * reach ? met : corner;
+    const [before, after] = [sides[(i + 3) % 4]![1], sides[i]![0]];
+    const met = meet(before, after);
+    const farthest = sure.has(before) && sure.has(after) ? 5 * reach : 1.6 * reach;
+    return met && Math.hypot(met[0] - corner[0], met[1] - corner[1]) < farthest ? met : corner;
   });
   return { corners: drawn, support: looked ? Math.min(1, held / looked) : 1 };
 }
