@@ -63,20 +63,20 @@ export class Transit {
 
   /** The stops of that name, or, without one, all; those near a place come first. */
   stations(name: string, near?: LatLng): TransitStation[] {
-    const found: (TransitStation & { at: Point })[] = [];
+    const found: { station: TransitStation; at: Point }[] = [];
     const wanted = plain(name);
     for (const line of this.lines) {
       for (const stop of this.stopsOf(line)) {
         if (!plain(stop.name).includes(wanted)) continue;
         const at = this.projection.toPoint(stop);
-        const same = found.find((other) => other.name === stop.name && distance(other.at, at) < samePole);
-        if (!same) found.push({ ...stop, at, lines: [line.name] });
-        else if (!same.lines.includes(line.name)) same.lines.push(line.name);
+        const same = found.find(({ station, at: pole }) => station.name === stop.name && distance(pole, at) < samePole);
+        if (!same) found.push({ station: { ...stop, lines: [line.name] }, at });
+        else if (!same.station.lines.includes(line.name)) same.station.lines.push(line.name);
       }
     }
     const here = near && this.projection.toPoint(near);
     if (here) found.sort((a, b) => distance(a.at, here) - distance(b.at, here));
-    return found.map(({ at: _, ...station }) => station);
+    return found.map(({ station }) => station);
   }
 
   course(name: string): TransitCourse | undefined {
