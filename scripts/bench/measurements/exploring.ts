@@ -11,7 +11,7 @@ async function startExploring(page: Page) {
   await modes.focus();
   const isAuto = page.getByRole("button", { name: "现在是自动探索" });
   for (let mode = 0; mode < 10 && !(await isAuto.isVisible()); mode++) {
-    await page.keyboard.press("ArrowDown");
+    await page.keyboard.press("ArrowUp");
     await page.waitForTimeout(300);
   }
   await page.evaluate(() => window.phone!.setSpeechText("前面有什么"));

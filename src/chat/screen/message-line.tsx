@@ -2,6 +2,7 @@ import { memo } from "react";
 import { translateKey } from "../../core/language/translations.ts";
 import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
 import type { ShownMessage } from "./ai-chat-bloc.ts";
+import { ExpandableMessageText } from "./expandable-message-text.tsx";
 import styles from "./ai-chat-screen.module.css";
 
 /** Who said what, to be heard as one. */
@@ -17,7 +18,7 @@ export const MessageLine = memo(function MessageLine({
   return (
     <li className={isUser ? styles["question"] : styles["answer"]} aria-hidden={text === "" || undefined}>
       <span className={styles["speaker"]}>{translateKey(isUser ? "A00061" : "A00062")}</span>
-      {text || "…"}
+      <ExpandableMessageText text={text || "…"} />
       {isUnanswered && <small>（没有回答）</small>}
     </li>
   );
