@@ -33,6 +33,9 @@ const places: Record<string, Place> = {
   "a start without a network": { address: "&online=false", presses: ["同意"], shows: "无法连接互联网" },
   "the camera": { presses: [/^识别，/], shows: "识别" },
   "the list of camera modes": { presses: ["识别模式"], shows: "识别模式" },
+  exploring: { presses: ["识别模式", "探索"], shows: "识别" },
+  "photos of cards": { presses: ["识别模式", "卡证拍照"], shows: "识别" },
+  "the crossing": { presses: ["识别模式", "人行红绿灯"], shows: "识别" },
   "a photo's answer": { presses: ["双击识别画面，双击并按住提问"], shows: "追问，双击并按住说话" },
   "the camera's help": { presses: ["帮助"], shows: "使用帮助" },
   "a camera that is not allowed": {
@@ -41,7 +44,7 @@ const places: Record<string, Place> = {
     shows: "需要以下权限才能继续使用",
   },
   navigation: { presses: [/^导航，/], shows: "导航" },
-  "spoken navigation": { presses: [/^导航，/, "语音导航"], shows: "语音导航" },
+  "where the user is": { presses: [/^导航，/, "我的位置"], shows: "我的位置" },
   "the conversation": { presses: [/^对话，/, "发送"], shows: "对话" },
   settings: { presses: [/^设置，/], shows: "设置" },
   "the volume keys": { presses: [/^设置，/, "音量键快捷操作"], shows: "音量键快捷操作" },
@@ -77,6 +80,9 @@ async function press(page: Page, name: string | RegExp) {
   await page.waitForFunction((length) => window.phone!.noticed.length > length, before);
   return Date.now() - begin;
 }
+
+// Four looks at each page take their time on a busy machine.
+test.describe.configure({ timeout: 300_000 });
 
 for (const [name, { address = "&user=ming", phone, presses, after, shows }] of Object.entries(places)) {
   test(`${name}: no press without an answer, a place to go on from, and nothing that axe objects to`, async ({

@@ -25,12 +25,6 @@ const ways: Way[] = [
   { by: "kestrova://recognize-latest-photo", tab: "对话", title: "对话", says: noPhotosYet },
   { by: "kestrova://recognize-album-photo", tab: "对话", title: "对话", says: noPhotosYet },
   { by: "kestrova://navigation", tab: "导航", title: "导航", says: "已打开导航" },
-  {
-    by: "kestrova://navigation?action=calculate_routes&destination=人民广场",
-    tab: "导航",
-    title: "导航",
-    says: "还不能步行导航到 人民广场，导航功能还没有完成",
-  },
   { by: "kestrova://settings", tab: "设置", title: "设置", says: "已打开设置" },
 ];
 

@@ -19,13 +19,11 @@ test.beforeEach(async ({ page }) => {
   await expect(page.getByText("溪桥大道167号附近")).toBeVisible();
 });
 
-const said = (text: string) => `window.phone.spoken.some((one) => one.text === ${JSON.stringify(text)})`;
-
-test("a spoken request is heard and understood, and nobody is promised a guide", async ({ page }) => {
-  await page.evaluate(() => window.phone!.setSpeechText("导航去人民广场"));
+test("a spoken request is heard and understood, and leads to the entrances of the place", async ({ page }) => {
+  await page.evaluate(() => window.phone!.setSpeechText("导航去云渡广场"));
   await page.getByRole("button", { name: "语音输入" }).click();
-  await expect(page.getByRole("region", { name: "语音识别结果" })).toHaveText("导航去人民广场");
-  await page.waitForFunction(said("听懂了，步行导航到 人民广场，但导航还没有做好，现在不能带路"));
+  await expect(page.getByRole("region", { name: "语音识别结果" })).toHaveText("导航去云渡广场");
+  await expect(page.getByRole("heading", { name: "请选择你要去的具体地点" })).toBeFocused();
   expect(
     await page.evaluate(() => {
       const { isMicrophoneOn, log } = window.phone!;

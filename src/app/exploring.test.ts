@@ -255,8 +255,10 @@ test("however touches follow each other, one exploration runs at most, and nothi
   auto.letGo(true);
   show();
   await until(() => ["Idle", "Exploring"].includes(auto.bloc.state.type));
-  if (auto.bloc.state.type === "Exploring") auto.tap();
-  await auto.reached("Idle");
+  if (auto.bloc.state.type === "Idle") tap();
+  phone.spoken.length = 0;
+  tap();
+  await until(() => phone.spoken.some(({ text, state }) => text === "探索已结束" && state === "done"));
   await until(() => explorer.tasks.size === 0 && !phone.isMicrophoneOn);
   await expectRest(app);
 });

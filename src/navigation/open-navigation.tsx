@@ -31,14 +31,15 @@ export function open(surroundings: FeatureSurroundings): FeatureParts {
     () => new NavigationIntentRecognitionService(get(CloudQuestions), platform.files),
   );
   registry.registerLazySingleton(compassVoiceKey, () => createVoice(get));
-  const services = travelServices(get, platform);
-  return {
-    Tab: ({ tab }) => <TravelScreen tab={tab} services={services} />,
-    pages: openPlaces(surroundings, createVoiceInteraction),
-  };
+  const { pages, places } = openPlaces(surroundings, createVoiceInteraction);
+  const services = { ...travelServices(get, platform), places };
+  return { Tab: ({ tab }) => <TravelScreen tab={tab} services={services} />, pages };
 }
 
-function travelServices(get: GetService, { channels, connectivity, screenReader }: Platform): TravelScreenServices {
+function travelServices(
+  get: GetService,
+  { channels, connectivity, screenReader }: Platform,
+): Omit<TravelScreenServices, "places"> {
   return {
     provider: get(LocationProvider),
     compass: get(CompassService),

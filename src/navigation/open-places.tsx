@@ -8,13 +8,11 @@ import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-s
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
 import { featurePage, type FeaturePage, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
-import { useUi } from "../ui/pages/page-context.ts";
 import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
 import { PlaceMapScreen } from "./place/place-map-screen.tsx";
 import { PlacePage } from "./place/place-page.tsx";
 import { placeMapRoute, placeRoute } from "./place/place-route.ts";
-import { SubPoiPickerHelper } from "./place/sub-poi-picker-helper.tsx";
 import { NavigationApiService } from "./places/navigation-api-service.ts";
 import { NavigationDataService } from "./places/navigation-data-service.ts";
 import { Whereabouts } from "./places/whereabouts.ts";
@@ -26,7 +24,7 @@ import type { VoiceInteractionService } from "./voice-button/voice-interaction-s
 export function openPlaces(
   { registry, get, platform }: FeatureSurroundings,
   createVoiceInteraction: (get: GetService) => VoiceInteractionService,
-): readonly FeaturePage[] {
+) {
   registry.registerLazySingleton(
     NavigationDataService,
     () => new NavigationDataService(platform.files, get(authStatesKey)),
@@ -40,7 +38,7 @@ export function openPlaces(
   const whereabouts = new Whereabouts(get(LocationProvider), map);
   const createVoice = () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer());
   const spoken = {
-    ...{ map, whereabouts, createVoice },
+    ...{ map, api, whereabouts, createVoice },
     createVoiceInteraction: () => createVoiceInteraction(get),
     createVibration: () => new NavigationVibrationHelper(get(VibrateService)),
   };
@@ -48,17 +46,14 @@ export function openPlaces(
     ...{ data, api, maps },
     mapStyle: () => get(ConfigManager).getConfigDomain("navigation").mapStyleType,
   };
-  return [
-    featurePage(searchRoute, function Search(props) {
-      const { pages } = useUi();
-      const picker = new SubPoiPickerHelper(pages, api, whereabouts);
-      return (
-        <SearchPage {...props} neighbours={{ map, data, whereabouts, createVoice }} spoken={{ ...spoken, picker }} />
-      );
-    }),
+  const pages: readonly FeaturePage[] = [
+    featurePage(searchRoute, (props) => (
+      <SearchPage {...props} neighbours={{ map, data, whereabouts, createVoice }} spoken={spoken} />
+    )),
     featurePage(placeRoute, (props) => (
       <PlacePage {...props} neighbours={placeNeighbours} vibration={get(VibrateService)} />
     )),
     featurePage(placeMapRoute, (props) => <PlaceMapScreen {...props} maps={maps} />),
   ];
+  return { pages, places: { map, data, api, whereabouts } };
 }

@@ -12,6 +12,7 @@ import type { MonitorKit } from "./monitor-kit.ts";
 import type { MotionSensors } from "./motion-sensors.ts";
 import type { Views } from "./native-views.ts";
 import type { Permissions } from "./permissions.ts";
+import type { PhotoLibrary } from "./photo-library.ts";
 import type { Preferences } from "./stores/preferences.ts";
 import type { ScreenReader } from "./screen-reader.ts";
 import type { SecureStore } from "./stores/secure-store.ts";
@@ -41,6 +42,7 @@ export interface Platform {
   readonly motionSensors: MotionSensors;
   readonly screenReader: ScreenReader;
   readonly monitorKit: MonitorKit;
+  readonly photos: PhotoLibrary;
   readonly sharedMedia: SharedMedia;
   readonly links: Links;
 }

@@ -1,6 +1,6 @@
-import type { Page } from "playwright";
 import { repeat, type Measurement } from "../measurement.ts";
 import { answerPhotosAtOnce, tapForWords } from "../photo.ts";
+import { usedMegabytes } from "../used-megabytes.ts";
 
 const count = 100;
 
@@ -17,12 +17,3 @@ const photos: Measurement = async ({ openApp }) => {
   ];
 };
 export default photos;
-
-/** What the page still holds when the garbage is gone: objects and buffers. */
-async function usedMegabytes(page: Page) {
-  const devTools = await page.context().newCDPSession(page);
-  await devTools.send("HeapProfiler.collectGarbage");
-  const { usedSize, backingStorageSize } = await devTools.send("Runtime.getHeapUsage");
-  await devTools.detach();
-  return (usedSize + backingStorageSize) / 1e6;
-}

@@ -14,22 +14,30 @@ const travel: Measurement = async ({ openApp, openPage, developmentServer }) => 
     await phone.platform.channels.invoke("amap_native", "startLocation");
   });
   await page.waitForTimeout(6000); // the tab's scripts come by themselves
-  const untilSentence = await page.evaluate(async () => {
+  const { ready, heard } = await page.evaluate(async () => {
+    const { log, spoken } = window.phone!;
     const start = performance.now();
+    const until = async (isSo: () => boolean) => {
+      while (!isSo()) await new Promise((resolve) => setTimeout(resolve, 5));
+      return performance.now() - start;
+    };
     document.querySelector<HTMLElement>("nav button[aria-label^=导航]")!.click();
-    while (!window.phone!.spoken.some(({ text }) => text.startsWith("当前位于"))) {
-      await new Promise((resolve) => setTimeout(resolve, 5));
-    }
-    return performance.now() - start;
+    return {
+      ready: await until(() => log.some((line) => /播报.*当前位于/.test(line))),
+      heard: await until(() => spoken.some(({ text }) => text.startsWith("当前位于"))),
+    };
   });
   await page.getByRole("button", { name: /朝向/ }).click();
   await page.waitForTimeout(4000);
   const { changes, share } = await turn(page);
 
-  const sensors = await openPage("phone");
-  await sensors.goto(await developmentServer());
+  const sensors = await openPage();
+  const blank = `${await developmentServer()}/blank`;
+  await sensors.route(blank, (route) => route.fulfill({ contentType: "text/html", body: "<!doctype html>" }));
+  await sensors.goto(blank);
   return [
-    ["from the tap on the tab to the place in words, positions running", untilSentence, "ms"],
+    ["from the tap on the tab to the place in words, positions running", ready, "ms"],
+    ["until it is heard, after the name of the tab", heard, "ms"],
     ["pages and maps drawn anew while the phone turns for 20 s", changes, ""],
     ["the page's thread while it turns", share, "%"],
     ["the page's thread for 50 motion samples a second, four listeners", await feelMotion(sensors), "%"],

@@ -157,7 +157,8 @@ test("a new login clears the pages that were open; a failed deletion leaves them
   void pages.open(settingsRoute);
   await addFault({ path: "v1/auth/delete", status: 500 });
   await expect(auth.deleteAccount()).rejects.toThrow("账户注销失败");
-  await expect.element(title("主页")).toBeInTheDocument();
+  // It lies under the settings, as before.
+  await expect.element(page.getByRole("heading", { name: "主页", includeHidden: true })).toBeInTheDocument();
   expect(pages.entries).toHaveLength(2);
 
   await auth.handleTokenExpired((await storage.getAccessToken())!);

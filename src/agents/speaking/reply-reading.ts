@@ -1,5 +1,5 @@
 import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
-import { print } from "../../core/print.ts";
+import { keepOutOfLog, print } from "../../core/print.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
 import { SentenceCollector } from "./sentence-collector.ts";
 import { SpeechQueue } from "./speech-queue.ts";
@@ -58,6 +58,7 @@ export class ReplyReading {
 
   private read(sentence: string) {
     if (sentence.trim() === "") return;
+    if (this.message.isPrivate) keepOutOfLog(sentence);
     if (!this.surroundings.mayRead()) {
       print(() => `UserAgent 用户正在说话，跳过句子播放: ${sentence}`);
       return;

@@ -6,13 +6,13 @@ import { useBack } from "../../ui/behaviours/use-back.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
+import { AlbumButton } from "./album-button.tsx";
 import { AiChatBloc, type AiChatServices, type ShownMessage } from "./ai-chat-bloc.ts";
 import styles from "./ai-chat-screen.module.css";
 import { MessageLine } from "./message-line.tsx";
 import { QuestionField } from "./question-field.tsx";
 
 const photoRoutes = ["recognizeLatestPhoto", "recognizeAlbumPhoto"];
-const noPhotosYet = "从相册识别照片还没有完成，现在只能打字提问";
 
 const isTypedQuestion = ({ message, parts }: ShownMessage) =>
   message.role === "user" && parts.every(({ kind }) => kind === "text");
@@ -28,16 +28,12 @@ export function AiChatScreen({ tab, services }: TabPageProps & { services: AiCha
   const bloc = useBloc(() => new AiChatBloc(services, tab.shown));
   const { messages, isLoaded, error, draft, isWaiting, isPageVisible } = useBlocState(bloc);
   useBack(isWaiting && isPageVisible ? () => bloc.add({ type: "WaitCancelled" }) : undefined);
-  const [isAskedForPhoto, setAskedForPhoto] = useState(false);
-  useShownChange((isVisible) => {
-    bloc.add({ type: "PageVisibilityChanged", isVisible });
-    if (!isVisible) setAskedForPhoto(false);
-  });
+  /** The route of somebody who has come for a photo. */
+  const [photoRoute, setPhotoRoute] = useState<string>();
+  useShownChange((isVisible) => bloc.add({ type: "PageVisibilityChanged", isVisible }));
   useTabPage(tab, {
     openRoute: ({ segments: [segment = ""] }) => {
-      const isForPhoto = photoRoutes.includes(segment);
-      setAskedForPhoto(isForPhoto);
-      return isForPhoto ? noPhotosYet : undefined;
+      setPhotoRoute(photoRoutes.includes(segment) ? segment : undefined);
     },
   });
 
@@ -48,7 +44,7 @@ export function AiChatScreen({ tab, services }: TabPageProps & { services: AiCha
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- a long conversation is scrolled by keys, too */}
       <section className={styles["scroller"]} aria-label="对话记录" tabIndex={0}>
         <div className={styles["conversation"]}>
-          {isAskedForPhoto && <p>{noPhotosYet}。</p>}
+          {photoRoute && <AlbumButton key={photoRoute} isLatestPhoto={photoRoute === "recognizeLatestPhoto"} />}
           {messages.length > 0 && (
             <ul className={styles["messages"]}>
               {messages.map((shown, index) => (

@@ -16,6 +16,8 @@ export class AgentMessage extends ChatMessage {
   readonly kind: AgentMessageType;
   /** Whether it is read aloud. */
   readonly speak: boolean;
+  /** What it says must not be read in the log. */
+  isPrivate = false;
   /** Each piece of text once it stands in `parts`, and the end, once. Who comes late finds the earlier pieces in `chunksSoFar`. */
   readonly stream = new Listeners<StreamEvent>();
   private isStreaming = false;

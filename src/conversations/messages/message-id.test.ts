@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { newMessageId } from "./message-id.ts";
+import { continueAfterMessage, newMessageId } from "./message-id.ts";
 
 afterEach(() => void vi.useRealTimers());
 
@@ -10,4 +10,7 @@ test("ids grow within a millisecond and after the clock was set back", () => {
   ids.push(newMessageId());
   const first = Number(ids[0]);
   expect(ids.map(Number)).toEqual([first, first + 1, first + 2]);
+  // What was stored before the app started has its place, too.
+  continueAfterMessage(first + 5000);
+  expect(Number(newMessageId())).toBe(first + 5001);
 });

@@ -1,4 +1,6 @@
 import type { PageOpener } from "../../core/page-route.ts";
+import { distanceTo } from "../../positioning/distance-and-bearing.ts";
+import { effectivePoint } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import type { JourneyType } from "../voice-button/navigation-action.ts";
 import { placeRoute, type ShownPlace } from "./place-route.ts";
@@ -10,5 +12,7 @@ export type WayWish = ShownPlace & {
 };
 
 /** Everything that leads to a way goes through here. As long as no ways can be planned, it leads to the place's page. */
-export const leadToPlace = (pages: PageOpener, { place, currentLocation }: WayWish) =>
-  pages.open(placeRoute, { place, currentLocation });
+export function leadToPlace(pages: PageOpener, { place, currentLocation }: WayWish) {
+  const distance = currentLocation && Math.trunc(distanceTo(effectivePoint(currentLocation), place.location));
+  return pages.open(placeRoute, { place: { ...place, ...(distance && { distance }) }, currentLocation });
+}

@@ -18,7 +18,8 @@ export const subPlaceName = ({ sname, name }: SubPoi) => sname || name;
 
 /** An entrance as a place of its own: what isn't known of it is what is known of the whole. */
 export const placeOfSubPoi = (main: PoiResult, part: SubPoi): PoiResult => {
-  const { subPois: _, ...whole } = main;
+  // An entrance may lie far from the middle of the place, to which the distance was measured.
+  const { subPois: _, distance: __, ...whole } = main;
   return {
     ...whole,
     id: part.id,

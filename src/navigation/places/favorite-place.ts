@@ -4,7 +4,7 @@ import { validateNameText } from "../../ui/dialogs/validate-name-text.ts";
 import { isSamePlace, mapIdOf, type PlaceIdentity } from "./same-place.ts";
 import { localTime, localTimeText, optionalText } from "./stored-fields.ts";
 
-const longestName = 30;
+export const longestFavoriteName = 30;
 
 /** A place that the user keeps. */
 export type FavoritePlace = {
@@ -50,12 +50,12 @@ export const favoriteToJson = ({ id, name, address, latitude, longitude, created
 });
 
 /** What is wrong with a favourite's name, if anything. */
-export const favoriteNameFault = (name: string) => validateNameText(name, "收藏点名称", longestName);
+export const favoriteNameFault = (name: string) => validateNameText(name, "收藏点名称", longestFavoriteName);
 
 /** A place's name as a favourite can bear it: without signs like "&", and not too long. */
 export function favoriteNameFor(placeName: string) {
   const allowed = Array.from(placeName).filter((sign) => sign.trim() === "" || !favoriteNameFault(sign));
-  return allowed.join("").trim().slice(0, longestName).trim() || "收藏地点";
+  return allowed.join("").trim().slice(0, longestFavoriteName).trim() || "收藏地点";
 }
 
 export const newFavorite = ({ id, name, address, location, tel }: PoiResult, now = new Date()): FavoritePlace => ({

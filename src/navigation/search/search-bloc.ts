@@ -184,7 +184,8 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
   }
 
   private fail(errorMessage: string, work: Work<SearchState>) {
-    work.emit({ ...this.state, isLoading: false, errorMessage, news: { text: errorMessage }, landing: {} });
+    const news = { text: errorMessage };
+    work.emit({ ...this.state, results: [], hasMore: false, isLoading: false, errorMessage, news, landing: {} });
   }
 
   private async centre(isNeeded: boolean) {

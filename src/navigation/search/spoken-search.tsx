@@ -1,6 +1,5 @@
-import { useRef } from "react";
+import { useRef, useState } from "react";
 import { print } from "../../core/print.ts";
-import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { useBloc } from "../../ui/behaviours/use-bloc.ts";
@@ -9,22 +8,15 @@ import { useUi } from "../../ui/pages/page-context.ts";
 import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
-import { journeyTypeOf, type IntentExecutionResult } from "../intent/voice-intent.ts";
-import { leadToPlace } from "../place/lead-to-place.ts";
-import type { SubPoiPickerHelper } from "../place/sub-poi-picker-helper.tsx";
-import { findPlace } from "../places/find-place.ts";
-import type { Whereabouts } from "../places/whereabouts.ts";
-import type { JourneyType } from "../voice-button/navigation-action.ts";
+import type { IntentExecutionResult } from "../intent/voice-intent.ts";
+import { SpokenWay, type SpokenWayNeighbours } from "../place/spoken-way.ts";
 import { SmartVoiceButton } from "../voice-button/smart-voice-button.tsx";
 import type { VoiceInteractionService } from "../voice-button/voice-interaction-service.ts";
 
-export type SpokenSearchNeighbours = {
+export type SpokenSearchNeighbours = SpokenWayNeighbours & {
   readonly createVoiceInteraction: () => VoiceInteractionService;
   readonly createVoice: () => NavigationTtsHelper;
   readonly createVibration: () => NavigationVibrationHelper;
-  readonly map: Pick<AmapNativeService, "searchInputTips" | "searchPOI">;
-  readonly picker: SubPoiPickerHelper;
-  readonly whereabouts: Whereabouts;
 };
 
 type SpokenSearchProps = {
@@ -36,36 +28,13 @@ type SpokenSearchProps = {
   onFound: (name: string, place: PoiResult) => Promise<unknown>;
 };
 
-const fixLimit = 2000;
-
 /** The voice button of the search: it looks for places, or leads to the one that was named. */
 export function SpokenSearch({ neighbours, currentLocation, onHeard, onSearch, onFound }: SpokenSearchProps) {
   const { pages } = useUi();
   const shown = useShown();
   const { service, voice, vibration } = useBloc(() => createVoices(neighbours));
-  const newest = useRef(0);
+  const [way] = useState(() => new SpokenWay(neighbours, pages));
   const isAskingForMicrophone = useRef(false);
-
-  const leadTo = async (name: string, { params }: IntentExecutionResult) => {
-    const { map, picker, whereabouts } = neighbours;
-    const number = ++newest.current;
-    const isWanted = () => number === newest.current && shown.isShown;
-    onHeard(name);
-    const near = await whereabouts.point(currentLocation, fixLimit);
-    const place = await findPlace(map, name, { near });
-    const originName = params["origin"]?.trim();
-    const origin = place && originName ? await findPlace(map, originName, { near }) : undefined;
-    if (!isWanted()) return;
-    if (!place || (originName && !origin)) {
-      print(`SearchScreen: 搜索失败，未找到${place ? `起点 ${originName}` : ` ${name}`}`);
-      return voice.speakNavigationText(place ? "没有找到起点" : "没有找到地点");
-    }
-    await Promise.all([vibration.successVibrate(), onFound(name, place)]);
-    const chosen = await picker.pick({ place, currentLocation });
-    if (!chosen || !isWanted()) return;
-    const journeyType = journeyTypeOf({ type: "navigate", params }) as JourneyType;
-    await leadToPlace(pages, { place: chosen, currentLocation, origin, journeyType });
-  };
 
   const obey = (result: IntentExecutionResult) => {
     print(`SearchScreen: 语音意图执行结果 -> ${result.action}`);
@@ -73,9 +42,19 @@ export function SpokenSearch({ neighbours, currentLocation, onHeard, onSearch, o
     const isSearch = result.action === "executeSearch";
     const name = (isSearch ? keyword || destination : destination || keyword) ?? "";
     if (name === "") return;
-    if (!isSearch) return void leadTo(name, result);
-    newest.current++;
-    onSearch(name);
+    way.cancel();
+    if (isSearch) return onSearch(name);
+    onHeard(name);
+    const say = (text: string) => voice.speakNavigationText(text);
+    void way.lead(
+      result.params,
+      { currentLocation },
+      {
+        ...{ shown, say },
+        onFound: (found, place) => Promise.all([vibration.successVibrate(), onFound(found, place)]),
+        onMissing: () => say("没有找到地点"),
+      },
+    );
   };
 
   const askForMicrophone = async () => {

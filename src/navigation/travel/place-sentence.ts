@@ -64,7 +64,7 @@ export class PlaceSentence {
     this.stopWaiting();
     this.hasReturned = true;
     // Whoever has left has had enough of an answer, but may not know yet where they are.
-    if (this.wish === "answer") this.wish = undefined;
+    if (this.wish === "answer") this.wish = this.said ? undefined : "arrival";
     if (this.isSpeaking) void this.options.voice.stopNavigationSpeech();
   }
 

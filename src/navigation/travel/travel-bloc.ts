@@ -54,6 +54,9 @@ export const travelPermissions: readonly PermissionType[] = ["location", "activi
 /** After so many milliseconds a position may be that of another place. */
 const liveAge = 5000;
 const periodOfFixes = 1500;
+/** Whoever has heard nothing for so long doesn't know that the phone still looks for them. */
+const longestSilence = 6000;
+const sdkPause = 10_000;
 const voiceTextTime = 2000;
 const walkingSpeed = 0.5;
 const pressedAddressLimit = 5000;
@@ -81,6 +84,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
   private promptedFor = "";
   private endTracking: (() => void) | undefined;
   private hasTriedCache = false;
+  private sdkTimer: ReturnType<typeof setTimeout> | undefined;
   /** Of the last position since the tab was opened. */
   private lastFixTime: number | undefined;
   private agingTimer: ReturnType<typeof setTimeout> | undefined;
@@ -90,8 +94,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     private readonly around: TravelSurroundings,
   ) {
     super(initialTravelState);
-    const place = () => (this.state.isLive && this.state.location?.address ? this.state.location : undefined);
-    this.sentence = new PlaceSentence({ ...services, ...around, place });
+    this.sentence = new PlaceSentence({ ...services, ...around, place: () => this.place });
     this.addresses = new AddressSearch({
       amap: services.amap,
       current: () => this.state.location,
@@ -143,6 +146,12 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
       case "TravelVoiceTextRecognized":
         return this.showVoiceText(event.text, work);
     }
+  }
+
+  /** Where the user is now, if its address is known. */
+  private get place() {
+    const { isLive, location } = this.state;
+    return isLive && location?.address ? location : undefined;
   }
 
   private get settings() {
@@ -198,8 +207,11 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
       (location) => this.hearLocation(location),
       (trouble) => this.add({ type: "TravelLocationFailed", trouble }),
     );
+    const silence = setTimeout(() => this.breakSilence(), longestSilence);
     this.endTracking = () => {
       leave();
+      clearTimeout(silence);
+      clearTimeout(this.sdkTimer);
       provider.setLocationTravelActive(false);
       compass.setCompassTravelActive(false);
     };
@@ -229,7 +241,14 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     log("导航服务未初始化，尝试兜底初始化...");
     const isStarted = await amap.initialise();
     log(isStarted ? "兜底初始化完成" : "导航服务初始化失败");
-    if (isStarted) provider.subscribeNativeLocation();
+    provider.subscribeNativeLocation();
+    if (!isStarted && this.endTracking) this.sdkTimer = setTimeout(() => void this.startMapSdk(), sdkPause);
+  }
+
+  private breakSilence() {
+    const { shown, isQuiet, voice } = this.around;
+    const { trouble } = this.state;
+    if (!this.place && !trouble && shown.isShown && isQuiet()) void voice.speakNavigationText(waitingForPlace);
   }
 
   /** Something for the map to show until a position comes. */
@@ -295,13 +314,13 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
 
   /** Brings the map back to the user, and says where that is. */
   private async answerWhere() {
-    const { location, isLive, trouble, mapViewId, permissionMissing, missingPermissions } = this.state;
+    const { trouble, mapViewId, permissionMissing, missingPermissions } = this.state;
     if (permissionMissing) {
       const missing = { permission: missingPermissions.join("和"), action: "知道您在哪里" };
       return this.around.voice.speakNavigationText(translateKey("A00211", missing));
     }
     this.sentence.ask();
-    if (!isLive || !location?.address) {
+    if (!this.place) {
       this.addresses.restart();
       await this.around.voice.speakNavigationText(trouble || waitingForPlace);
     }

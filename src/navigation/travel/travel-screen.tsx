@@ -6,22 +6,29 @@ import { useBloc } from "../../ui/behaviours/use-bloc.ts";
 import { useShown, useShownChange } from "../../ui/behaviours/use-shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
+import { Icon } from "../../ui/icons/icon.tsx";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { PermissionPrompt } from "../../ui/pieces/permission-prompt.tsx";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
-import { answerOutsideIntent, answerVoiceIntent } from "./not-yet.ts";
-import type { IntentExecutionResult } from "../intent/voice-intent.ts";
+import type { SpokenWayNeighbours } from "../place/spoken-way.ts";
+import type { NavigationDataService } from "../places/navigation-data-service.ts";
 import { SmartVoiceButton } from "../voice-button/smart-voice-button.tsx";
 import type { VoiceInteractionService } from "../voice-button/voice-interaction-service.ts";
+import { FavoriteButtons } from "./favorite-buttons.tsx";
 import { HeadingTile } from "./heading-tile.tsx";
+import { KeepSpotTile } from "./keep-spot-tile.tsx";
 import { watchOpenTab } from "./open-tab.ts";
 import { TravelBloc, travelPermissions, type TravelServices } from "./travel-bloc.ts";
 import { TravelMap } from "./travel-map.tsx";
 import styles from "./travel-screen.module.css";
+import { useFavorites } from "./use-favorites.ts";
+import { useFinding } from "./use-finding.ts";
 import { useTopFocusAfterReturn } from "./use-top-focus-after-return.ts";
 
 export type TravelScreenServices = TravelServices & {
+  readonly places: SpokenWayNeighbours & { readonly data: NavigationDataService };
   readonly reader: AccessibilityServiceHelper;
   readonly createVoice: () => NavigationTtsHelper;
   readonly createVoiceInteraction: () => VoiceInteractionService;
@@ -48,29 +55,27 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
   useTopFocusAfterReturn(title, services.reader);
   // Whatever covers this page, and however it closes.
   useShownChange((isShown) => void services.amap.setMapAccessibility(isShown));
-  useTabPage(tab, {
-    handleIntent: (intent) => answerOutsideIntent(intent, () => bloc.add({ type: "TravelPlaceAsked" })),
-  });
+  const finding = useFinding(services.places, bloc, voice);
+  const favorites = useFavorites(services.places.data);
+  useTabPage(tab, { handleIntent: finding.answerOutside });
   const needed = { permission: missing, action: "导航" };
   useArrivalAnnouncement(missing ? translateKey("A00211", needed) : undefined);
 
   const askForMicrophone = useMicrophonePage();
-  const answer = (result: IntentExecutionResult) => {
-    const text = answerVoiceIntent(result);
-    setTold(text);
-    void voice.speakNavigationText(text);
-  };
   return (
     <div className={styles["screen"]}>
       <header className={styles["bar"]}>
         <h1 ref={title} tabIndex={-1}>
           {translateKey("A00210")}
         </h1>
+        <PushButton className={styles["search"]!} onPress={() => finding.search()}>
+          <Icon name="search" /> 搜索目的地
+        </PushButton>
         <SmartVoiceButton
           service={interaction}
           onRecognizedText={(text) => bloc.add({ type: "TravelVoiceTextRecognized", text })}
           onTold={setTold}
-          onActionResult={answer}
+          onActionResult={finding.answer}
           onMicPermissionMissing={askForMicrophone}
         />
       </header>
@@ -85,8 +90,10 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
       ) : (
         <>
           <TravelMap bloc={bloc} />
+          <FavoriteButtons favorites={favorites} onChoose={finding.lead} />
           <div className={styles["tools"]}>
             <HeadingTile compass={services.compass} />
+            <KeepSpotTile bloc={bloc} data={services.places.data} favorites={favorites} />
           </div>
         </>
       )}

@@ -72,6 +72,7 @@ test("a page gives its result, and the one below is out of reach meanwhile", asy
 test("the phone's back key closes the top page, and never the first", async () => {
   const { phone, pages } = await showApp();
   const results = [pages.open(choiceRoute, { title: "一" }), pages.open(choiceRoute, { title: "二" })];
+  await expect.element(page.getByRole("heading", { name: "二" })).toHaveFocus();
   phone.pressBack();
   expect(await results[1]).toBeUndefined();
   const refuse = vi.fn();

@@ -37,8 +37,9 @@ test("whoever comes back to a camera that is not allowed hears it, and finds the
     },
   });
   const table = { "/home": Home, [questionRoute.name]: () => <h1>权限</h1> };
-  const { pages } = await showPages(table, { phone, platform: { ...phone.platform, permissions } });
-  const announced = () => [...page.getByRole("log").element().children].map(({ textContent }) => textContent);
+  const announced: string[] = [];
+  const announcer = { announce: (text: string) => void announced.push(text) };
+  const { pages } = await showPages(table, { phone, announcer, platform: { ...phone.platform, permissions } });
   const settings = page.getByRole("button", { name: "去设置" });
   const changeTab = () => page.getByRole("button", { name: "换标签" }).click();
   const sentence = "需要开启相机权限，才能拍摄";
@@ -47,10 +48,10 @@ test("whoever comes back to a camera that is not allowed hears it, and finds the
   void pages.open(questionRoute);
   await expect.element(page.getByRole("heading", { name: "权限" })).toBeVisible();
   await new Promise((resolve) => setTimeout(resolve, 1000));
-  expect(announced()).toEqual([]);
+  expect(announced).toEqual([]);
   pages.back();
   await expect.element(page.getByRole("heading", { name: "识别" })).toHaveFocus();
-  await expect.poll(announced).toEqual([sentence]);
+  await expect.poll(() => announced).toEqual([sentence]);
 
   await changeTab();
   phone.setPermission("camera", "granted");
@@ -62,5 +63,5 @@ test("whoever comes back to a camera that is not allowed hears it, and finds the
   phone.setPermission("camera", "permanentlyDenied");
   await changeTab();
   await expect.element(settings).toBeVisible();
-  await expect.poll(announced).toEqual([sentence, sentence]);
+  await expect.poll(() => announced).toEqual([sentence, sentence]);
 });

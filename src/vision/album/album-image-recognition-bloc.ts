@@ -33,6 +33,7 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
 
   protected async asked(question: string) {
     const signal = this.beginWork();
+    this.lock();
     this.change({ type: "Interpreting" });
     const path = await this.photo.copy().catch(() => undefined);
     if (signal.aborted) return;
@@ -43,6 +44,7 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
     if (signal.aborted) return;
     if (!isSent) return this.fail(makeServiceException("识别失败，请重试"));
     this.log("发送成功，返回上层");
+    this.unlock();
     this.change({ type: "Idle" });
     this.countUse();
     this.onDone();

@@ -38,7 +38,7 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
   private isHeld = false;
   private isLocked = false;
   /** What the user waited for when the app was left. */
-  private cutOff: "提问中断了，请再问一次" | "识别中断了，请重新拍照" | undefined;
+  private cutOff: "提问中断了，请再问一次" | "识别中断了，请再试一次" | undefined;
   private readonly notices: NoticePages;
 
   constructor(
@@ -221,7 +221,7 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
   private async endRecording(isCancelled: boolean) {
     this.isHeld = false;
     const { state, question } = this;
-    if (state.type !== "Recording") return this.refuse("长按结束");
+    if (state.type !== "Recording") return this.log(`当前状态为 ${state.type}，忽略长按结束事件`);
     if (isCancelled || state.isCancelling) {
       this.endWork();
       this.change({ type: "Idle" });
@@ -252,7 +252,7 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     // A page can't be left meanwhile: the app itself was.
     if (this.isLocked) {
       const isAsking = type === "Recording" || type === "Recognizing";
-      this.cutOff = isAsking ? "提问中断了，请再问一次" : "识别中断了，请重新拍照";
+      this.cutOff = isAsking ? "提问中断了，请再问一次" : "识别中断了，请再试一次";
     }
     // The page that tells of the error still lies over this one.
     if (this.isTelling) return this.emit({ ...this.state, isPageVisible: false });

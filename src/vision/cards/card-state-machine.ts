@@ -264,6 +264,7 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
     const { signal } = this.ending;
     // A message takes its pictures along when it is taken back: no two of them have the same one.
     const reply = beginAgentArtifactMessage(photoPath === cardPath ? [] : [cardPath]);
+    reply.isPrivate = true;
     const endComfort = this.comfort(() => reply.chunksSoFar.length === 0);
     let result: InterpretResult = "serviceError";
     let isPhotoKept = false;

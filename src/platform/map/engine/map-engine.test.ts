@@ -95,5 +95,29 @@ test("outside the map nothing is known, and a search for nonsense finds nothing"
   expect(engine.around(away, 2000)).toEqual([]);
   expect(engine.routes(away, at(0, 0))).toEqual([]);
   expect(engine.search("天安门")).toEqual([]);
-  expect(engine.line("999路")).toBeUndefined();
+  expect(engine.transit.direction("999路")).toBeUndefined();
+});
+
+test("each direction of a line has its own poles, on its own side of the road", () => {
+  const [there, back] = ["12路(西渡客运站--东岭植物园)", "12路(东岭植物园--西渡客运站)"].map((name) =>
+    engine.transit.direction(name)!,
+  );
+  expect(there).toMatchObject({ endStop: "东岭植物园", startTime: "06:00", endTime: "22:30" });
+  expect(engine.transit.direction("12路")).toEqual(there);
+  const names = there!.stations.map(({ name }) => name);
+  expect(back!.stations.map(({ name }) => name).toSorted()).toEqual(names.toSorted());
+  const poles = engine.transit.stations("溪桥白榆路口");
+  expect(poles.map(({ lines }) => lines)).toEqual([[there], [back]].map(([line]) => [line!.name]));
+  expect(haversine(poles[0]!, poles[1]!)).toBeGreaterThan(10);
+  // Two lines of the metro meet here, each way with a platform of its own.
+  expect(new Set(engine.transit.stations("望澜站").flatMap(({ lines }) => lines)).size).toBe(4);
+});
+
+test("a line that turns comes back past all its stops, and halts at the lights both times", () => {
+  const { stops, lights, path } = engine.transit.course("9路环线")!;
+  const metres = stops.map((stop) => stop.metres);
+  expect(metres).toEqual(metres.toSorted((a, b) => a - b));
+  const length = path.slice(1).reduce((sum, at, i) => sum + haversine(path[i]!, at), 0);
+  expect(metres.at(-1)).toBeGreaterThan(length * 0.8);
+  expect(lights.some((at) => at < length / 2) && lights.some((at) => at > length / 2)).toBe(true);
 });

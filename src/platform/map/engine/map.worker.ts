@@ -29,7 +29,9 @@ const functions = {
   placeNamed: async (text: string, from?: LatLng) => (await ready()).placeNamed(text, from),
   addressOf: async (at: LatLng) => (await ready()).addressOf(at),
   routes: async (from: LatLng, to: LatLng, wish?: RouteWish) => (await ready()).routes(from, to, wish),
-  line: async (name: string) => (await ready()).line(name),
+  line: async (name: string) => (await ready()).transit.direction(name),
+  stations: async (name: string, near?: LatLng) => (await ready()).transit.stations(name, near),
+  course: async (line: string) => (await ready()).transit.course(line),
 };
 export type MapFunctions = typeof functions;
 

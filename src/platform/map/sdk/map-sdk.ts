@@ -72,6 +72,10 @@ export class MapSdk {
       return { pois: await this.map.around(at, radius, types ? types.split("|") : [], keyword) };
     },
     searchBusLine: async ({ lineName }: { lineName: string }) => (await this.map.line(lineName)) ?? null,
+    searchBusStation: async ({ stationName, location }: { stationName: string; location?: LatLng }) => {
+      const stations = await this.map.stations(stationName, location);
+      return stations.length > 0 ? { stations } : null;
+    },
 
     getOnceLocation: async () => {
       const fix = await this.positions.current();

@@ -1,3 +1,4 @@
+import { crossingAct, drawCrossing, drawLitLamps } from "./crossing-film.ts";
 import { box, disc, filmSize, line, table, write, type Pencil } from "./film-scenery.ts";
 import { drawPhotos, photoPicture } from "./photo-film.ts";
 import { drawSheetOnTable, type TableView } from "./sheet-on-table.ts";
@@ -6,6 +7,8 @@ export type CameraFilm = "room" | "page" | "sheet" | "card" | "table" | "crossin
 
 export type Film = {
   draw(g: Pencil, seconds: number, table: TableView): void;
+  /** What a short exposure doesn't darken. */
+  shine?(g: Pencil, seconds: number): void;
   /** The picture is drawn anew when this changes. */
   picture(seconds: number): number;
 };
@@ -20,7 +23,7 @@ export const cameraFilms: Readonly<Record<CameraFilm, Film>> = {
   card: { draw: drawCard, picture: never },
   table: { draw: (g, _, { sheet, ...phone }) => drawSheetOnTable(g, sheet, phone), picture: never },
   photos: { draw: drawPhotos, picture: photoPicture },
-  crossing: { draw: drawCrossing, picture: (seconds) => crossingActs.indexOf(crossingAct(seconds)) },
+  crossing: { draw: drawCrossing, shine: drawLitLamps, picture: crossingAct },
 };
 
 /** What the front camera sees, whatever lies before the back one. */
@@ -96,50 +99,6 @@ function drawCard(g: Pencil) {
   write(g, "姓名  李小明", 60, 150, 910);
   write(g, "编号  2038 4471 9026", 60, 150, 1010);
   write(g, "有效期至  2031年12月", 60, 150, 1110);
-}
-
-/** Ten seconds each. */
-const crossingActs = ["red", "green", "twoLamps"] as const;
-const crossingAct = (seconds: number) => crossingActs[Math.floor(seconds / 10) % crossingActs.length]!;
-
-function drawCrossing(g: Pencil, seconds: number) {
-  box(g, "#a9cbe6", 0, 0, 1080, 900);
-  for (const [x, top, colour] of [
-    [0, 260, "#9a8f86"],
-    [300, 420, "#b5a897"],
-    [760, 180, "#8c8f99"],
-  ] as const) {
-    box(g, colour, x, top, 320, 720);
-    for (let y = top + 40; y < 820; y += 110)
-      for (let at = 30; at < 300; at += 95) box(g, "#dfe9ee", x + at, y, 50, 60);
-  }
-  box(g, "#c9c6bf", 0, 900, 1080, 80);
-  box(g, "#55575c", 0, 980, 1080, 940);
-  for (let stripe = 0; stripe < 7; stripe++) {
-    const near = stripe / 6;
-    box(g, "#f2f2f2", 300 - 260 * near, 1010 + 880 * near ** 1.6, 480 + 520 * near, 26 + 60 * near);
-  }
-  const act = crossingAct(seconds);
-  drawSignal(g, 640, 720, 46, act !== "red");
-  if (act === "twoLamps") drawSignal(g, 430, 800, 30, false);
-}
-
-/** A lamp for walkers across the road: red above, green below. */
-function drawSignal(g: Pencil, x: number, y: number, size: number, isGreen: boolean) {
-  line(g, "#5f6266", size / 8, [x + size / 2, y + size], [x + size / 2, 980]);
-  box(g, "#1e2022", x, y, size, size * 1.96, size * 0.12);
-  drawWalker(g, isGreen ? "#2c2c2e" : "#ff2a1a", x + size * 0.1, y + size * 0.09, size * 0.08, false);
-  drawWalker(g, isGreen ? "#19f08a" : "#2c2c2e", x + size * 0.1, y + size * 1.05, size * 0.08, true);
-}
-
-/** Ten units high. */
-function drawWalker(g: Pencil, colour: string, x: number, y: number, unit: number, walks: boolean) {
-  const at = (across: number, down: number): [number, number] => [x + across * unit, y + down * unit];
-  const stride = walks ? 1.9 : 0.7;
-  disc(g, colour, ...at(5, 1.5), 1.05 * unit);
-  line(g, colour, (walks ? 1.9 : 2.6) * unit, at(5, 3.4), at(5, 5.8));
-  line(g, colour, 1.1 * unit, at(5 - stride, 9.1), at(5, 5.8), at(5 + stride, 9.1));
-  line(g, colour, 0.9 * unit, at(4.4 - stride, 5.6), at(5, 3.4), at(5.6 + stride, 5.6));
 }
 
 function drawFace(g: Pencil) {

@@ -51,9 +51,15 @@ async function show(screen: WritableStreamDefaultWriter<VideoFrame>, turn: numbe
 }
 
 function draw(film: Film, seconds: number, { zoom, light, table }: FilmLook) {
-  g.setTransform(zoom, 0, 0, zoom, ((1 - zoom) * width) / 2, ((1 - zoom) * height) / 2);
+  const lookCloser = () => g.setTransform(zoom, 0, 0, zoom, ((1 - zoom) * width) / 2, ((1 - zoom) * height) / 2);
+  lookCloser();
   film.draw(g, seconds, table);
   g.resetTransform();
-  g.fillStyle = light < 1 ? `rgb(0 0 0 / ${1 - light})` : `rgb(255 255 255 / ${Math.min((light - 1) / 4, 0.7)})`;
+  // Where lamps shine it is never quite dark.
+  const darkness = Math.min(1 - light, film.shine ? 0.8 : 1);
+  g.fillStyle = light < 1 ? `rgb(0 0 0 / ${darkness})` : `rgb(255 255 255 / ${Math.min((light - 1) / 4, 0.7)})`;
   g.fillRect(0, 0, width, height);
+  lookCloser();
+  film.shine?.(g, seconds);
+  g.resetTransform();
 }

@@ -7,6 +7,7 @@ import type { MapRecord } from "../../map/view/map-record.ts";
 import { sceneOf } from "../../map/view/map-scene.ts";
 import { MapView } from "../../map/view/map-view.ts";
 import type { SimulatedPhone } from "../simulated-phone.ts";
+import { GuidedWalkControls } from "./guided-walk-controls.tsx";
 import styles from "./walk-controls.module.css";
 import { useWatched } from "./use-watched.ts";
 
@@ -14,6 +15,7 @@ import { useWatched } from "./use-watched.ts";
 export function WalkControls({ phone }: { phone: SimulatedPhone }) {
   const { walker } = phone;
   const [chosen, setChosen] = useState<LatLng>();
+  const [goal, setGoal] = useState<LatLng>();
   const [hasNoWay, setHasNoWay] = useState(false);
   const isWalking = useWatched(() => walker.isWalking);
   const believed = useWatched(() => phone.tools?.position());
@@ -30,6 +32,14 @@ export function WalkControls({ phone }: { phone: SimulatedPhone }) {
           <button onClick={() => void go(chosen)}>走到这里</button>
           <button
             onClick={() => {
+              setGoal(chosen);
+              setChosen(undefined);
+            }}
+          >
+            让地图带到这里
+          </button>
+          <button
+            onClick={() => {
               walker.moveTo(chosen);
               setChosen(undefined);
             }}
@@ -40,6 +50,7 @@ export function WalkControls({ phone }: { phone: SimulatedPhone }) {
       ) : (
         <span>{hasNoWay ? "没有路。" : ""}长按地图选一个地方。</span>
       )}
+      {goal && <GuidedWalkControls phone={phone} goal={goal} onEnd={() => setGoal(undefined)} />}
       <button onClick={lookAtPhone}>看手机</button>
       <button onClick={() => (isWalking ? walker.stop() : walker.goAhead())}>{isWalking ? "停下" : "继续走"}</button>
       <button onClick={() => walker.turnBack()}>掉头</button>

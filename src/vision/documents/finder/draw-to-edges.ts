@@ -29,12 +29,15 @@ export function drawToEdges(corners: readonly Point[], edge: Float32Array, rgb: 
   };
   let looked = 0;
   let held = 0;
+  /** Straight edges nearly from corner to corner: where they meet is a corner, whatever the cells say. */
+  const sure = new Set<Line>();
   const sides = corners.map((a, i) => {
     const b = corners[(i + 1) % 4]!;
     const length = Math.hypot(b[0] - a[0], b[1] - a[1]);
     const [alongX, alongY] = [(b[0] - a[0]) / length, (b[1] - a[1]) / length];
     const straight = through(a, b);
-    const found: Point[] = [];
+    const clear: Point[] = [];
+    const faint: Point[] = [];
     const [middleX, middleY] = [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2];
     const room = Math.min(middleX - seen.left, middleY - seen.top, seen.right - middleX, seen.bottom - middleY);
     if (room < cellSize) return [straight, straight] as const; // here the picture ends, not the sheet
@@ -54,14 +57,26 @@ export function drawToEdges(corners: readonly Point[], edge: Float32Array, rgb: 
       });
       const best = Math.max(...changes);
       const total = changes.reduce((sum, change) => sum + change);
-      // The outermost clear edge: what lies further in may be printed.
-      const at = changes.findIndex((change, k) => change > 0.8 * best && change >= (changes[k + 1] ?? 0)) - reach - 2;
-      if (best > 100 && best > (2.5 * total) / across.length) found.push([x - alongY * at, y + alongX * at]);
+      if (best <= 100 || best <= (2.5 * total) / across.length) continue;
+      // The outermost edge: what lies further in may be printed.
+      const outermost = (share: number): Point => {
+        const isEdge = (change: number, k: number) => change > share * best && change >= (changes[k + 1] ?? 0);
+        const at = changes.findIndex(isEdge) - reach - 2;
+        return [x - alongY * at, y + alongX * at];
+      };
+      clear.push(outermost(0.8));
+      faint.push(outermost(0.4));
     }
-    const whole = fitMost(found, 12);
+    // Large print near a side may be clearer than the side itself, but doesn't go all along it.
+    const [clearLine, faintLine] = [fitMost(clear, 12), fitMost(faint, 12)];
+    const isFaint = (faintLine?.near ?? 0) > 1.2 * (clearLine?.near ?? 0);
+    const [whole, found] = isFaint ? [faintLine, faint] : [clearLine, clear];
     if (!whole) return [straight, straight] as const;
     held += whole.near;
-    if (whole.near > 0.7 * found.length) return [whole.line, whole.line] as const;
+    if (whole.near > 0.7 * found.length) {
+      if (whole.near > 30) sure.add(whole.line);
+      return [whole.line, whole.line] as const;
+    }
     // A bent side: near each corner it runs in its own way.
     const isFirst = (p: Point) => (p[0] - middleX) * alongX + (p[1] - middleY) * alongY < 0;
     const ends = [found.filter(isFirst), found.filter((p) => !isFirst(p))].map((end) => fitMost(end, 6));
@@ -69,8 +84,10 @@ export function drawToEdges(corners: readonly Point[], edge: Float32Array, rgb: 
     return [ends[0]?.line ?? whole.line, ends[1]?.line ?? whole.line] as const;
   });
   const drawn = corners.map((corner, i) => {
-    const met = meet(sides[(i + 3) % 4]![1], sides[i]![0]);
-    return met && Math.hypot(met[0] - corner[0], met[1] - corner[1]) < 1.6 * reach ? met : corner;
+    const [before, after] = [sides[(i + 3) % 4]![1], sides[i]![0]];
+    const met = meet(before, after);
+    const farthest = sure.has(before) && sure.has(after) ? 5 * reach : 1.6 * reach;
+    return met && Math.hypot(met[0] - corner[0], met[1] - corner[1]) < farthest ? met : corner;
   });
   return { corners: drawn, support: looked ? Math.min(1, held / looked) : 1 };
 }

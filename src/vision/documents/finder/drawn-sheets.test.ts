@@ -7,6 +7,7 @@ import { cardPosture, documentPosture, DocumentPostureDetector } from "../docume
 import { quadOf } from "../document-quad.ts";
 import { obey, seededRandom } from "../obeying-hand.ts";
 import type { DocumentFinderFunctions } from "./document-finder.worker.ts";
+import type { Point } from "./model-cells.ts";
 import { squareOf } from "./square-picture.ts";
 
 const open = () => new Worker(new URL("./document-finder.worker.ts", import.meta.url), { type: "module" });
@@ -36,4 +37,15 @@ test.each<[TableSheet, PhoneOverTable]>([
     phone = obey(phone, result, random);
   }
   expect(hints.at(-1), hints.join()).toBe("ok");
+});
+
+test("a card has its true shape, whichever way it lies", { timeout: 120_000 }, async () => {
+  for (const turn of [0, -7, 90, 97, 183, 265]) {
+    drawSheetOnTable(g, "card", { x: 0, y: 0, height: 15, turn, leftUp: 0, topUp: 0 });
+    const [a, b, c, d] = (await finder.call.find(squareOf(g.canvas).rgb))![0]!.corners!;
+    const length = ([x, y]: Point, [toX, toY]: Point) => Math.hypot(toX - x, toY - y);
+    const sides = [length(a!, b!) + length(c!, d!), length(b!, c!) + length(d!, a!)];
+    const ratio = Math.max(...sides) / Math.min(...sides);
+    expect(Math.abs(ratio / 1.586 - 1), `turned by ${turn}°`).toBeLessThan(0.02);
+  }
 });

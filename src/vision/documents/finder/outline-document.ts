@@ -39,7 +39,7 @@ export function outlineDocument(cells: Cells, rgb: Uint8Array, seen: Area): Foun
     Math.min(seen.bottom, Math.max(seen.top, y)),
   ];
   const whole = wholeSheet(cells);
-  const drawn = whole && drawToEdges(whole.corners.map(inPixels), cells.edge, rgb, seen);
+  const drawn = whole && drawWhole(whole.corners.map(inPixels), cells.edge, rgb, seen);
   const clarity = whole && drawn ? whole.score * drawn.support : 0;
   if (drawn && clarity >= leastProbability) {
     const corners = drawn.corners.map(intoSeen);
@@ -63,6 +63,23 @@ export function outlineDocument(cells: Cells, rgb: Uint8Array, seen: Area): Foun
   if (probability < leastForPart) return undefined;
   const isPart = (x: number, y: number) => between(cells.inside, x / cellSize, y / cellSize, region) > 0.5;
   return { ...drawMask(outline.map(intoSeen), isPart), probability };
+}
+
+/** The cells may misplace one corner, by print near it. Then the other three tell where it is, and the edges whether that is so. */
+function drawWhole(corners: readonly Point[], edge: Float32Array, rgb: Uint8Array, seen: Area) {
+  const drawn = drawToEdges(corners, edge, rgb, seen);
+  if (drawn.support > 0.95) return drawn;
+  const others = corners.map((_, misplaced) => {
+    const [before, opposite, after] = [3, 2, 1].map((step) => corners[(misplaced + step) % 4]!) as [
+      Point,
+      Point,
+      Point,
+    ];
+    const moved: Point = [before[0] + after[0] - opposite[0], before[1] + after[1] - opposite[1]];
+    return drawToEdges(corners.with(misplaced, moved), edge, rgb, seen);
+  });
+  const best = others.reduce((one, other) => (other.support > one.support ? other : one));
+  return best.support > drawn.support + 0.05 ? best : drawn;
 }
 
 function drawMask(outline: readonly Point[], isDocument: (x: number, y: number, step: number) => boolean) {

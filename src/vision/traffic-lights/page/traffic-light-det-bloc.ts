@@ -84,7 +84,8 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
       if (this.isLocked) tab.unlock(pageName);
     });
     this.keep(this.services.camera.onChange(() => this.cameraChanged()));
-    this.keep(audioSession.onInterruption(({ begin }) => begin && this.stopIfOn()));
+    // A short sound of another app only lowers ours.
+    this.keep(audioSession.onInterruption(({ begin, type }) => begin && type !== "duck" && this.stopIfOn()));
     this.keep(
       whileShown(tab.shown, () => {
         this.add({ type: "TrafficLightPageActiveChanged", isActive: true });

@@ -1,0 +1,49 @@
+import { median, type Measurement } from "../measurement.ts";
+import { watchThread } from "../thread-time.ts";
+
+const framesASecond = 30;
+/** The film's lamp turns green after ten seconds, red after thirty, and green again after forty. */
+const changes = [10_000, 30_000, 40_000];
+
+const crossing: Measurement = async ({ openApp }) => {
+  const page = await openApp();
+  await page.getByRole("slider", { name: "识别模式" }).focus();
+  const start = page.getByRole("button", { name: "开始识别" });
+  while (!(await start.isVisible())) {
+    await page.keyboard.press("ArrowUp");
+    await page.waitForTimeout(1000);
+  }
+  await page.getByText("正在初始化...").waitFor({ state: "hidden" });
+  await start.click();
+  await page.getByRole("button", { name: "停止识别" }).waitFor();
+  const worked = await watchThread(page);
+  const before = await worked();
+  const beats = await page.evaluate(
+    ([length]) =>
+      new Promise<number[]>((resolve) => {
+        const phone = window.phone!;
+        phone.cameraFilm = "crossing";
+        const began = performance.now();
+        const heard: number[] = [];
+        // The first beat comes with the sound.
+        const timer = setInterval(() => {
+          while (heard.length < phone.sounds.length) heard.push(performance.now() - began);
+          if (performance.now() - began < length) return;
+          clearInterval(timer);
+          resolve(heard);
+        }, 5);
+      }),
+    [changes.at(-1)! + 5000] as const,
+  );
+  const delays = changes.map((change) => beats.find((time) => time > change)! - change);
+  const spent = (await worked()) - before;
+  const frames = ((changes.at(-1)! + 5000) / 1000) * framesASecond;
+  if (!(await page.getByRole("button", { name: "停止识别" }).isVisible())) {
+    throw new Error("The machine was too busy to watch the crossing");
+  }
+  return [
+    ["from the lamp's change to the first beat of its colour", median(delays), "ms"],
+    ["the page's thread a frame while the crossing is watched", spent / frames, "ms"],
+  ];
+};
+export default crossing;

@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { AppReviewService } from "../account/updates/app-review-service.ts";
+import { Assistant } from "../agents/assistant.ts";
+import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { AlbumImageRecognitionBloc } from "../vision/album/album-image-recognition-bloc.ts";
+import { AlbumPhoto } from "../vision/album/album-photo.ts";
+import { ImageWork } from "../vision/images/image-work.ts";
+import { LookoutAgent } from "../vision/lookout/lookout-agent.ts";
+import { startTestApp, until } from "./start-test-app.ts";
+import { openTestTab } from "./test-tab.ts";
+
+type App = Awaited<ReturnType<typeof startTestApp>>;
+let app: App;
+beforeAll(async () => {
+  app = await startTestApp();
+});
+
+/** A page with this file before it. Like the real one, it has gone when the photo is on its way. */
+async function openAlbumPage(file: Blob | string) {
+  const { phone, get } = app;
+  const { files } = phone.platform;
+  const path = `${files.temporaryDirectory}/friend.jpg`;
+  await files.write(path, file);
+  const tab = openTestTab(app);
+  tab.shown.set(true);
+  const services = {
+    assistant: get(Assistant),
+    lookout: get(LookoutAgent),
+    vibration: get(VibrateService),
+    usage: get(AppReviewService),
+  };
+  const photo = new AlbumPhoto(files, get(ImageWork), path);
+  const bloc = new AlbumImageRecognitionBloc(services, tab.surroundings, photo, () => {
+    tab.shown.set(false);
+    bloc.close();
+  });
+  bloc.open();
+  return { ...tab, bloc, path };
+}
+
+function picture(type: string) {
+  const canvas = new OffscreenCanvas(300, 200);
+  canvas.getContext("2d")!.fillRect(0, 0, 150, 200);
+  return canvas.convertToBlob({ type });
+}
+
+const answerWith = (...pieces: string[]) => app.addFault("v1/image", { stream: { pieces, pause: 200 } });
+const received = async () => (await app.phone.platform.fetch("/local/received?path=v1/image")).json();
+
+beforeEach(() => {
+  app.phone.setOnline(true);
+  app.phone.spoken.length = 0;
+});
+afterAll(() => app.phone.setOnline(true));
+
+test.each([
+  ["as it is", { type: "Tapped" }],
+  ["with a typed question", { type: "QuestionTyped", text: " 什么颜色 " }],
+] as const)("a photo is sent %s; its answer outlives the page, and the friend's file stays", async (_, event) => {
+  const { bloc, path } = await openAlbumPage(await picture("image/png"));
+  await answerWith("一扇蓝色的门，", "门是关着的，", "旁边有一盆花。");
+  bloc.add({ type: "QuestionTyped", text: "  " });
+  bloc.add(event);
+  await until(() => bloc.isClosed);
+  await until(() => app.phone.spoken.some(({ text, state }) => text === "旁边有一盆花。" && state === "done"));
+  expect(app.phone.spoken.every(({ state }) => state === "done")).toBe(true);
+  expect(await received()).toMatchObject({ picture: { width: 300, height: 200 } });
+  expect(app.phone.platform.files.exists(path)).toBe(true);
+});
+
+test("what is no picture is never sent, and the next photo works", async () => {
+  const { bloc, pages } = await openAlbumPage("no picture");
+  const before = (await received()) as { times: number };
+  bloc.add({ type: "Tapped" });
+  await expect.poll(app.spoken).toEqual(["这张图片打不开，请换一张试试"]);
+  pages.back();
+  await until(() => bloc.state.type === "Idle");
+  expect(((await received()) as { times: number }).times).toBe(before.times);
+  bloc.close();
+  await answerWith("一扇门。");
+  const next = await openAlbumPage(await picture("image/jpeg"));
+  next.bloc.add({ type: "Tapped" });
+  await expect.poll(app.spoken).toContain("一扇门。");
+});
+
+test("when nobody is left to hear of a failure, the agent says it", async () => {
+  const { bloc } = await openAlbumPage(await picture("image/jpeg"));
+  app.phone.setOnline(false);
+  bloc.add({ type: "Tapped" });
+  await until(() => bloc.isClosed);
+  await expect.poll(app.spoken).toEqual(["没有网络连接，请检查网络设置"]);
+});

@@ -1,0 +1,70 @@
+import { print } from "../../core/print.ts";
+import type { Shown } from "../../core/shown.ts";
+import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
+import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
+import type { PageStack } from "../../ui/pages/page-stack.ts";
+import { journeyTypeOf, type VoiceIntent } from "../intent/voice-intent.ts";
+import { findPlace } from "../places/find-place.ts";
+import type { NavigationApiService } from "../places/navigation-api-service.ts";
+import type { Whereabouts } from "../places/whereabouts.ts";
+import type { JourneyType } from "../voice-button/navigation-action.ts";
+import { leadToPlace } from "./lead-to-place.ts";
+import { SubPoiPickerHelper } from "./sub-poi-picker-helper.tsx";
+
+export type SpokenWayNeighbours = {
+  readonly map: Pick<AmapNativeService, "searchInputTips" | "searchPOI">;
+  readonly api: Pick<NavigationApiService, "loadSubPlaces">;
+  readonly whereabouts: Whereabouts;
+};
+
+type SpokenWayPage = {
+  readonly shown: Shown;
+  readonly say: (text: string) => unknown;
+  /** The place is known; the user may still be asked for an entrance. */
+  readonly onFound: (name: string, place: PoiResult) => Promise<unknown>;
+  readonly onMissing: (name: string) => unknown;
+};
+
+const fixLimit = 2000;
+
+/** Leads to the place that somebody has named. A newer wish takes the place of an older one. */
+export class SpokenWay {
+  private newest = 0;
+  private readonly picker: SubPoiPickerHelper;
+
+  constructor(
+    private readonly neighbours: SpokenWayNeighbours,
+    private readonly pages: PageStack,
+  ) {
+    this.picker = new SubPoiPickerHelper(pages, neighbours.api, neighbours.whereabouts);
+  }
+
+  cancel() {
+    this.newest++;
+  }
+
+  async lead(
+    params: VoiceIntent["params"],
+    { city, currentLocation }: { city?: string | undefined; currentLocation?: LocationData | undefined },
+    { shown, say, onFound, onMissing }: SpokenWayPage,
+  ) {
+    const { map, whereabouts } = this.neighbours;
+    const number = ++this.newest;
+    const isWanted = () => number === this.newest && shown.isShown;
+    const name = params["destination"] || params["keyword"] || "";
+    const near = await whereabouts.point(currentLocation, fixLimit);
+    const place = await findPlace(map, name, { city, near });
+    const originName = params["origin"]?.trim();
+    const origin = place && originName ? await findPlace(map, originName, { city, near }) : undefined;
+    print(() => `SpokenWay: ${name} 命中=${place?.name ?? "无"}`);
+    if (!isWanted()) return;
+    if (!place) return onMissing(name);
+    if (originName && !origin) return say("没有找到起点");
+    await onFound(name, place);
+    const chosen = await this.picker.pick({ place, currentLocation });
+    if (!chosen || !isWanted()) return;
+    const journeyType = journeyTypeOf({ type: "navigate", params }) as JourneyType;
+    await leadToPlace(this.pages, { place: chosen, currentLocation, origin, journeyType });
+  }
+}

@@ -1,0 +1,76 @@
+import { useSyncExternalStore } from "react";
+import { Button } from "react-aria-components";
+import { distanceTo } from "../../positioning/distance-and-bearing.ts";
+import { pointOf } from "../../positioning/known-address.ts";
+import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
+import { showInputDialog } from "../../ui/dialogs/generic-dialog.tsx";
+import { Icon } from "../../ui/icons/icon.tsx";
+import { useUi } from "../../ui/pages/page-context.ts";
+import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
+import { favoriteNameFault, longestFavoriteName, type FavoritePlace } from "../places/favorite-place.ts";
+import type { NavigationDataService } from "../places/navigation-data-service.ts";
+import styles from "./heading-tile.module.css";
+import { waitingForPlace } from "./place-text.ts";
+import type { TravelBloc } from "./travel-bloc.ts";
+
+/** In metres. */
+const spotReach = 15;
+const failed = "收藏操作失败，请重试";
+
+/** The kept spot on which the user stands. What was found on the map and kept is no spot, however near it lies. */
+export function spotAt(favorites: readonly FavoritePlace[], location: LocationData | undefined) {
+  if (!location) return undefined;
+  const here = pointOf(location);
+  const near = favorites.filter((place) => !place.poiId && distanceTo(here, place) <= spotReach);
+  return near.toSorted((one, other) => distanceTo(here, one) - distanceTo(here, other))[0];
+}
+
+type KeepSpotTileProps = {
+  bloc: TravelBloc;
+  data: NavigationDataService;
+  favorites: readonly FavoritePlace[];
+};
+
+/** Keeps the place where the user stands under a name of their own, or gives it up. */
+export function KeepSpotTile({ bloc, data, favorites }: KeepSpotTileProps) {
+  const { announcer, pages } = useUi();
+  const here = () => (bloc.state.isLive ? bloc.state.location : undefined);
+  const isKept = useSyncExternalStore(bloc.subscribe, () => spotAt(favorites, here()) !== undefined);
+
+  const press = async () => {
+    const location = here();
+    if (!location) return waitingForPlace;
+    const spot = spotAt(favorites, location);
+    if (spot) return (await data.deleteFavoritePlace(spot.id)) ? "已取消收藏" : failed;
+    if (spotAt(await data.loadFavoritePlaces(), location)) return "当前地点已在收藏夹中";
+    const name = await showInputDialog(pages, {
+      title: "收藏当前位置",
+      message: "收藏的位置可作为目的地，经过时也会提醒",
+      hint: "输入当前位置名称",
+      confirmLabel: "保存",
+      maximumLength: longestFavoriteName,
+      validator: favoriteNameFault,
+    });
+    if (name === undefined) return undefined;
+    const now = new Date();
+    const { address = "" } = location;
+    const answer = await data.addFavoritePlace({
+      ...{ id: String(now.getTime()), name, address, createdAt: now },
+      ...pointOf(location),
+    });
+    if (answer === "added") return `已收藏「${name}」`;
+    return answer === "full" ? "收藏数量已达上限" : failed;
+  };
+
+  const label = isKept ? "已收藏当前位置" : "收藏当前位置";
+  return (
+    <Button
+      className={styles["tile"]!}
+      data-on={isKept || undefined}
+      onPress={() => void press().then((text) => text && showSnackBar(announcer, text, { duration: 2000 }))}
+    >
+      <Icon name={isKept ? "star-filled" : "star"} />
+      <span>{label}</span>
+    </Button>
+  );
+}

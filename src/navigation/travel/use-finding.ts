@@ -1,0 +1,51 @@
+import { useState } from "react";
+import type { DomainEvent } from "../../core/events/app-event.ts";
+import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
+import { useShown } from "../../ui/behaviours/use-shown.ts";
+import { useUi } from "../../ui/pages/page-context.ts";
+import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import type { IntentExecutionResult, VoiceIntent } from "../intent/voice-intent.ts";
+import { leadToPlace } from "../place/lead-to-place.ts";
+import { SpokenWay, type SpokenWayNeighbours } from "../place/spoken-way.ts";
+import { searchRoute } from "../search/search-route.ts";
+import type { TravelBloc } from "./travel-bloc.ts";
+
+/** What becomes of a wish for a place: typed, spoken, or come from another page or app. */
+export function useFinding(places: SpokenWayNeighbours, bloc: TravelBloc, voice: NavigationTtsHelper) {
+  const { pages } = useUi();
+  const shown = useShown();
+  const [way] = useState(() => new SpokenWay(places, pages));
+
+  const search = (initialKeyword?: string) => {
+    way.cancel();
+    const currentLocation = bloc.state.location;
+    void pages.open(searchRoute, { currentLocation, initialKeyword, autofocus: !initialKeyword });
+  };
+  const leadByName = (params: VoiceIntent["params"]) => {
+    const currentLocation = bloc.state.location;
+    void way.lead(
+      params,
+      { currentLocation, city: currentLocation?.city },
+      {
+        shown,
+        say: (text) => voice.speakNavigationText(text),
+        onFound: async () => {},
+        onMissing: search,
+      },
+    );
+  };
+  return {
+    search,
+    lead: (place: PoiResult) => void leadToPlace(pages, { place, currentLocation: bloc.state.location }),
+    answer: ({ action, params }: IntentExecutionResult) => {
+      if (action === "executeSearch") search(params["keyword"]);
+      else if (params["destination"]) leadByName(params);
+    },
+    answerOutside: ({ data }: DomainEvent) => {
+      const params = (data["params"] ?? {}) as VoiceIntent["params"];
+      if (data["actionId"] === "get_current_location") bloc.add({ type: "TravelPlaceAsked" });
+      else if (data["actionId"] === "search_nearby") search(params["query"]);
+      else leadByName(params);
+    },
+  };
+}

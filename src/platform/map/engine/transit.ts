@@ -1,0 +1,126 @@
+import {
+  distance,
+  distancesAlong,
+  type LatLng,
+  nearestOnLine,
+  nearestOnPiece,
+  type Point,
+  type Projection,
+} from "./geometry.ts";
+import { type MapFile, type TransitLine, unpackPoints } from "./map-file.ts";
+
+export type LineStop = { id: string; name: string; latitude: number; longitude: number };
+
+/** One direction of a line, with its own poles in their order. */
+export type TransitDirection = {
+  name: string;
+  endStop: string;
+  stations: LineStop[];
+  /** First and last departure, as "06:00"; none where nobody knows. */
+  startTime?: string;
+  endTime?: string;
+};
+
+/** A pole or a platform, and the lines that stop there. */
+export type TransitStation = LineStop & { lines: string[] };
+
+/** The road that a line takes, and where it halts: metres along it. */
+export type TransitCourse = {
+  name: string;
+  isUnderground: boolean;
+  path: LatLng[];
+  stops: { name: string; metres: number }[];
+  lights: number[];
+};
+
+/** Poles with the same name and less than this between them are one. */
+const samePole = 10;
+/** A light this near to a line's road stops it; lights with less than a crossing between them are one. */
+const light = { aside: 12, crossing: 50 };
+
+const plain = (text: string): string => text.replace(/\s|[(（].*$/gu, "");
+
+/** Buses and metros: their lines, their stops and the roads they take. */
+export class Transit {
+  private readonly lines: readonly TransitLine[];
+
+  constructor(
+    private readonly file: Pick<MapFile, "transit" | "lights">,
+    private readonly projection: Projection,
+  ) {
+    this.lines = file.transit;
+  }
+
+  /** By its name as the map or a bus shows it; a name without ends means the first direction. */
+  direction(name: string): TransitDirection | undefined {
+    const line = this.lineNamed(name);
+    if (!line) return undefined;
+    const stations = this.stopsOf(line);
+    const [startTime, endTime] = line.hours?.split("-") ?? [];
+    const hours = startTime && endTime ? { startTime, endTime } : {};
+    return { name: line.name, endStop: stations.at(-1)!.name, stations, ...hours };
+  }
+
+  /** The stops of that name, or, without one, all; those near a place come first. */
+  stations(name: string, near?: LatLng): TransitStation[] {
+    const found: (TransitStation & { at: Point })[] = [];
+    const wanted = plain(name);
+    for (const line of this.lines) {
+      for (const stop of this.stopsOf(line)) {
+        if (!plain(stop.name).includes(wanted)) continue;
+        const at = this.projection.toPoint(stop);
+        const same = found.find((other) => other.name === stop.name && distance(other.at, at) < samePole);
+        if (!same) found.push({ ...stop, at, lines: [line.name] });
+        else if (!same.lines.includes(line.name)) same.lines.push(line.name);
+      }
+    }
+    const here = near && this.projection.toPoint(near);
+    if (here) found.sort((a, b) => distance(a.at, here) - distance(b.at, here));
+    return found.map(({ at: _, ...station }) => station);
+  }
+
+  course(name: string): TransitCourse | undefined {
+    const line = this.lineNamed(name);
+    if (!line) return undefined;
+    const path = unpackPoints(line.path);
+    const along = distancesAlong(path);
+    let last = 0;
+    // A line may come back on the other side of its road: each stop lies after the one before.
+    const stops = line.stops.map(([stop, x, y]) => {
+      const near = nearestOnLine([x / 10, y / 10], path, along, { from: last });
+      last = Math.max(last, near.along);
+      return { name: stop, metres: last };
+    });
+    const isUnderground = line.kind === "subway";
+    return {
+      name: line.name,
+      isUnderground,
+      path: path.map((at) => this.projection.toLatLng(at)),
+      stops,
+      lights: isUnderground ? [] : this.lightsOn(path, along),
+    };
+  }
+
+  private lightsOn(path: readonly Point[], along: readonly number[]): number[] {
+    const lights = unpackPoints(this.file.lights);
+    // Piece by piece: a line that comes back meets them twice.
+    const met = path.slice(1).flatMap((end, i) =>
+      lights.flatMap((at) => {
+        const near = nearestOnPiece(at, path[i]!, end);
+        return near.distance < light.aside ? [along[i]! + near.share * (along[i + 1]! - along[i]!)] : [];
+      }),
+    );
+    met.sort((a, b) => a - b);
+    return met.filter((metres, i) => i === 0 || metres - met[i - 1]! > light.crossing);
+  }
+
+  private lineNamed(name: string): TransitLine | undefined {
+    return this.lines.find((line) => line.name === name) ?? this.lines.find((line) => plain(line.name) === plain(name));
+  }
+
+  private stopsOf({ name: line, stops }: TransitLine): LineStop[] {
+    return stops.map(([name, x, y], i) => {
+      return { id: `${line}#${i + 1}`, name, ...this.projection.toLatLng([x / 10, y / 10]) };
+    });
+  }
+}
