@@ -16,9 +16,14 @@ import { startTestApp, until } from "./start-test-app.ts";
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const notice = "请提前储备生活用水并关好家中的水龙头".repeat(10);
 
+const healthy = { canLoad: true, isBroken: false };
+/** Longer than any way out. */
+const long = 2000;
+
 /** The engine of a phone that has one of its own. */
 function provideEngine(channels: MethodChannels) {
-  const engine = { canLoad: true, isBroken: false, loading: 0 };
+  /** How long loading and the next readings take. */
+  const engine = { ...healthy, loading: 0, readings: [] as number[] };
   const corner = (x: number, y: number) => ({ x, y });
   const box = {
     topLeft: corner(0.2, 0.4),
@@ -32,7 +37,7 @@ function provideEngine(channels: MethodChannels) {
       return engine.canLoad;
     },
     recognizeText: async () => {
-      await wait(200);
+      await wait(engine.readings.shift() ?? 100);
       if (engine.isBroken) throw new Error("The text engine was ended");
       return [{ text: notice, confidence: 1, ...box }];
     },
@@ -83,14 +88,14 @@ afterAll(() => {
   page.bloc.close();
   page.camera.dispose();
 });
-beforeEach(() => Object.assign(page.engine, { canLoad: true, isBroken: false, loading: 0 }));
+beforeEach(() => Object.assign(page.engine, healthy));
 
 async function nextTapReads() {
   const { phone, shown, camera, pages, tap, isReading, isAtRest } = page;
   if (pages.top.name !== "/main") pages.back();
   phone.toForeground();
   shown.set(true);
-  Object.assign(page.engine, { canLoad: true, isBroken: false, loading: 0 });
+  Object.assign(page.engine, healthy);
   await until(() => camera.isCameraReady && isAtRest());
   tap();
   await until(isReading);
@@ -106,12 +111,14 @@ async function scanUntil(stage: Stage) {
   const { phone, engine, tap, isRecognising, isReading } = page;
   const { length } = phone.log;
   const hasLogged = (text: string) => phone.log.slice(length).some((line) => line.includes(text));
-  if (stage === "loading") engine.loading = 500;
+  engine.loading = stage === "loading" ? long : 0;
+  engine.readings = stage === "looking" ? [long] : stage === "comparing" ? [100, long] : [];
   tap();
   if (stage === "loading") await until(() => hasLogged("进入扫描状态"));
   if (stage === "looking") await until(isRecognising);
   if (stage === "comparing") await until(() => hasLogged("进入检测状态") && isRecognising());
   if (stage === "speaking") await until(isReading);
+  engine.loading = 0;
   return phone.spoken.length;
 }
 

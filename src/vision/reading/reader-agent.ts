@@ -46,7 +46,7 @@ export type ReaderAgentServices = {
   readonly ocr: DocumentOcr;
 };
 
-/** One of the machines, and who wants to know how it goes. */
+/** One of the machines, and how it gets to see. */
 type Reader = {
   readonly machine: TxtStateMachine<AgentTask> | DocStateMachine<AgentTask>;
   readonly see: (frame: CameraFrame) => void;
