@@ -23,8 +23,9 @@ export class SentenceCollector {
       if (!isTooLong && (length < this.minLength || !ends.includes(this.buffer[at]!))) continue;
       const sentence = this.buffer.slice(start, at + 1);
       start = at + 1;
-      print(() => `SentenceCollector: ${isTooLong ? "最大长度断句" : "标点断句"} - "${sentence}"`);
       this.onSentence(sentence);
+      // Only now: whoever takes the sentence may keep it out of the log.
+      print(() => `SentenceCollector: ${isTooLong ? "最大长度断句" : "标点断句"} - "${sentence}"`);
     }
     this.buffer = this.buffer.slice(start);
   }
@@ -34,7 +35,7 @@ export class SentenceCollector {
     const rest = this.buffer;
     this.buffer = "";
     if (rest === "") return;
-    print(() => `SentenceCollector: 强制输出剩余内容 - "${rest}"`);
     this.onSentence(rest);
+    print(() => `SentenceCollector: 强制输出剩余内容 - "${rest}"`);
   }
 }

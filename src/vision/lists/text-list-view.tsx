@@ -34,7 +34,7 @@ export function TextListView({ args, close, kind, services }: TextListViewProps)
         )}
       </main>
       {kind.hasSymbolFilter && (
-        <div className={styles["filter"]}>
+        <footer className={styles["filter"]}>
           <input
             type="checkbox"
             aria-label={translateKey("A00208")}
@@ -45,7 +45,7 @@ export function TextListView({ args, close, kind, services }: TextListViewProps)
             <Icon name="check" size={28} />
           </span>
           <span aria-hidden="true">{translateKey("A00208")}</span>
-        </div>
+        </footer>
       )}
       <header className={styles["bar"]}>
         <Button aria-label={translateKey("A00019")} onPress={() => close()}>
