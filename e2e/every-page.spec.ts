@@ -45,6 +45,11 @@ const places: Record<string, Place> = {
   },
   navigation: { presses: [/^导航，/], shows: "导航" },
   "where the user is": { presses: [/^导航，/, "我的位置"], shows: "我的位置" },
+  "a place that may not be known": {
+    phone: () => window.phone!.setPermission("locationWhenInUse", "permanentlyDenied"),
+    presses: [/^导航，/],
+    shows: "需要以下权限才能继续使用",
+  },
   "the conversation": { presses: [/^对话，/, "发送"], shows: "对话" },
   settings: { presses: [/^设置，/], shows: "设置" },
   "the volume keys": { presses: [/^设置，/, "音量键快捷操作"], shows: "音量键快捷操作" },

@@ -2,6 +2,7 @@ import { AppInFront } from "../core/app-in-front.ts";
 import { CloudQuestions } from "../core/cloud/cloud-questions.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { DebugService } from "../core/debug-service.ts";
+import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-service-helper.ts";
 import type { GetService } from "../core/service-registry.ts";
 import type { Platform } from "../platform/platform.ts";
@@ -49,6 +50,7 @@ function travelServices(
     debug: get(DebugService),
     permissions: get(DevicePermissions),
     reader: get(AccessibilityServiceHelper),
+    routes: get(AppRouteService),
     connectivity,
     screenReader,
     createVoice: () => createVoice(get),

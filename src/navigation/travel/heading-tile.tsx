@@ -1,9 +1,7 @@
 import { useSyncExternalStore } from "react";
-import { Button } from "react-aria-components";
 import type { CompassService } from "../../positioning/compass-service.ts";
-import { Icon } from "../../ui/icons/icon.tsx";
 import { useUi } from "../../ui/pages/page-context.ts";
-import styles from "./heading-tile.module.css";
+import { ToolTile } from "./tool-tile.tsx";
 
 /** Shows the direction, and switches on that it is said at each turn. It alone is drawn anew when the user turns. */
 export function HeadingTile({ compass }: { compass: CompassService }) {
@@ -16,14 +14,12 @@ export function HeadingTile({ compass }: { compass: CompassService }) {
     void compass.toggleCompass(true);
   };
   return (
-    <Button
-      className={styles["tile"]!}
-      aria-label={`${label}，${isEnabled ? "已开启" : "已关闭"}`}
-      data-on={isEnabled || undefined}
+    <ToolTile
+      icon="compass"
+      label={label}
+      spokenLabel={`${label}，${isEnabled ? "已开启" : "已关闭"}`}
+      isOn={isEnabled}
       onPress={toggle}
-    >
-      <Icon name="compass" />
-      <span aria-hidden="true">{label}</span>
-    </Button>
+    />
   );
 }

@@ -1,16 +1,14 @@
 import { useSyncExternalStore } from "react";
-import { Button } from "react-aria-components";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import { pointOf } from "../../positioning/known-address.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import { showInputDialog } from "../../ui/dialogs/generic-dialog.tsx";
-import { Icon } from "../../ui/icons/icon.tsx";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
 import { favoriteNameFault, longestFavoriteName, type FavoritePlace } from "../places/favorite-place.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
-import styles from "./heading-tile.module.css";
 import { waitingForPlace } from "./place-text.ts";
+import { ToolTile } from "./tool-tile.tsx";
 import type { TravelBloc } from "./travel-bloc.ts";
 
 /** In metres. */
@@ -64,13 +62,12 @@ export function KeepSpotTile({ bloc, data, favorites }: KeepSpotTileProps) {
 
   const label = isKept ? "已收藏当前位置" : "收藏当前位置";
   return (
-    <Button
-      className={styles["tile"]!}
-      data-on={isKept || undefined}
+    <ToolTile
+      icon={isKept ? "star-filled" : "star"}
+      label={label}
+      spokenLabel={label}
+      isOn={isKept}
       onPress={() => void press().then((text) => text && showSnackBar(announcer, text, { duration: 2000 }))}
-    >
-      <Icon name={isKept ? "star-filled" : "star"} />
-      <span>{label}</span>
-    </Button>
+    />
   );
 }
