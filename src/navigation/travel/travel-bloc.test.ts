@@ -69,8 +69,9 @@ function start(methods: NativeMethods = {}, permission = "granted") {
   const online = new Listeners<unknown>();
   const config = { getConfigDomain: () => defaultNavigationConfig, watchConfigDomain: () => () => {} };
   const askForPermissions = vi.fn(async () => {});
+  const debug = new DebugService();
   const services = {
-    ...{ provider, amap, config, debug: new DebugService(), maps: new NativeMapOperations(channels) },
+    ...{ provider, amap, config, debug, maps: new NativeMapOperations(channels) },
     compass: new CompassService(amap, config as never, () => voice as never),
     permissions: { status: async (type: string) => (type === "location" ? phone.permission : "granted") },
     connectivity: { onChange: online.add },
@@ -92,7 +93,7 @@ function start(methods: NativeMethods = {}, permission = "granted") {
   };
   const heard = () => endings.splice(0).forEach((end) => end(false, "heard"));
   const wait = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
-  return { bloc, app, tab, page, phone, quiet, said, heard, fix, wait, running, askForPermissions };
+  return { bloc, debug, app, tab, page, phone, quiet, said, heard, fix, wait, running, askForPermissions };
 }
 
 test("the first sentence waits for where the user is now, and is said once", async () => {
@@ -173,6 +174,24 @@ test("what is missing is asked for once, when the page is shown, and the page go
   await fix(0, houseAt(0));
   expect([running.location, said.at(-1)]).toEqual([1, "当前位于长街0号附近"]);
   expect(askForPermissions).toHaveBeenCalledTimes(1);
+});
+
+test("a long press on the map moves a developer, as long as they are one", async () => {
+  const { bloc, debug, fix, wait } = start({ reGeocodeWithCoordinate: (point: never) => houseAt(metresOf(point)) });
+  const press = async () => {
+    bloc.add({ type: "TravelMapLongPressed", at: at(900) });
+    await wait(10);
+    await fix(2, houseAt(2));
+    return describePlace(bloc.state);
+  };
+  await wait(10);
+  await fix(1, houseAt(1));
+  expect(await press()).toBe("长街2号附近");
+  debug.setDeveloperMode(true);
+  expect(await press()).toBe("长街900号附近");
+  debug.setDeveloperMode(false);
+  await fix(3, houseAt(3));
+  expect(describePlace(bloc.state)).toBe("长街3号附近");
 });
 
 test("an address that nobody knows is asked for seven times, and anew somewhere else", async () => {
