@@ -1,7 +1,7 @@
 import { print } from "../../core/print.ts";
 import type { Shown } from "../../core/shown.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
-import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
+import { effectivePoint, type LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import { journeyTypeOf, type VoiceIntent } from "../intent/voice-intent.ts";
@@ -46,17 +46,18 @@ export class SpokenWay {
 
   async lead(
     params: VoiceIntent["params"],
-    { city, currentLocation }: { city?: string | undefined; currentLocation?: LocationData | undefined },
+    given: { city?: string | undefined; currentLocation?: LocationData | undefined },
     { shown, say, onFound, onMissing }: SpokenWayPage,
   ) {
     const { map, whereabouts } = this.neighbours;
     const number = ++this.newest;
     const isWanted = () => number === this.newest && shown.isShown;
     const name = params["destination"] || params["keyword"] || "";
-    const near = await whereabouts.point(currentLocation, fixLimit);
-    const place = await findPlace(map, name, { city, near });
+    const currentLocation = await whereabouts.find(given.currentLocation, fixLimit);
+    const surroundings = { city: given.city, near: currentLocation && effectivePoint(currentLocation) };
+    const place = await findPlace(map, name, surroundings);
     const originName = params["origin"]?.trim();
-    const origin = place && originName ? await findPlace(map, originName, { city, near }) : undefined;
+    const origin = place && originName ? await findPlace(map, originName, surroundings) : undefined;
     print(() => `SpokenWay: ${name} 命中=${place?.name ?? "无"}`);
     if (!isWanted()) return;
     if (!place) return onMissing(name);

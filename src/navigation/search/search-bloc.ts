@@ -167,15 +167,18 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
       const recent = new RecentPlaces(await work.wait(this.neighbours.data.recentHistoryPlaces()));
       if (!isNewest()) return log(() => `搜索[${number}] 结果已过期，丢弃`);
       const results = this.inOrder(found.results, { isNearby, centre, recent });
+      const landing = isLanding ? { place: results[0] } : undefined;
       const isNews = results.length === 0 && !isCounted;
       work.emit({
         ...this.state,
         ...{ results, recent, hasMore: found.hasMore, isLoading: false },
+        landing: isCounted ? undefined : landing,
         news: isNews ? { text: nothingFound } : undefined,
       });
+      if (!isCounted) return;
       // The reader would speak over the count.
-      if (isCounted) await work.wait(this.sayCount(results.length));
-      if (isLanding && isNewest()) work.emit({ ...this.state, landing: { place: results[0] } });
+      await work.wait(this.sayCount(results.length));
+      if (isNewest()) work.emit({ ...this.state, landing });
     } catch (error) {
       if (work.isOver) return;
       log(() => `搜索失败[${number}] - ${printed(error)}`);

@@ -27,7 +27,7 @@ type SearchPageProps = PageProps<SearchSettings> & {
 /** Finds a place by typing, by voice or by its kind. */
 export function SearchPage({ args, neighbours, spoken }: SearchPageProps) {
   const { pages, platform } = useUi();
-  const { currentLocation, centerPoi, initialKeyword = "", nearbyMode = false, autofocus = false } = args;
+  const { currentLocation, centerPoi, initialKeyword = "", autofocus = false } = args;
   const shown = useShown();
   const bloc = useBloc(() => new SearchBloc(args, { ...neighbours, shown }));
   const state = useBlocState(bloc);
@@ -35,10 +35,14 @@ export function SearchPage({ args, neighbours, spoken }: SearchPageProps) {
   const box = useRef<HTMLInputElement>(null);
   const title = useRef<HTMLHeadingElement>(null);
   const content = useRef<HTMLElement>(null);
-  const nowhere = useRef<HTMLElement>(null);
+  const [start] = useState(() => ({
+    /** Whoever is looking for something already is led by what is found. */
+    get current() {
+      return bloc.state.query ? null : autofocus ? box.current : title.current;
+    },
+  }));
 
-  const isSearchedAtOnce = initialKeyword !== "" || (nearbyMode && !centerPoi);
-  useAccessibilityFocus(isSearchedAtOnce ? nowhere : autofocus ? box : title);
+  useAccessibilityFocus(start);
   useNews(state, content);
   const isHome = text === "" && state.query === "" && !state.errorMessage;
   useFocusRescue(title, isHome ? `${state.history.length} ${state.favorites.length}` : undefined);
@@ -79,7 +83,7 @@ export function SearchPage({ args, neighbours, spoken }: SearchPageProps) {
           ref={box}
           text={text}
           hint={centerPoi ? `搜索「${centerPoi.name}」周边` : "搜索目的地"}
-          autoFocus={autofocus && !isSearchedAtOnce}
+          autoFocus={autofocus && initialKeyword === ""}
           onChange={(next, isComposing) => {
             setText(next);
             bloc.add({ type: "queryChanged", text: next, isComposing });
