@@ -1,5 +1,5 @@
 import {
-  distance,
+  haversine,
   distancesAlong,
   type LatLng,
   nearestOnLine,
@@ -29,7 +29,7 @@ export type TransitCourse = {
   name: string;
   isUnderground: boolean;
   path: LatLng[];
-  stops: { name: string; metres: number }[];
+  stops: (LatLng & { name: string; metres: number })[];
   lights: number[];
 };
 
@@ -63,20 +63,17 @@ export class Transit {
 
   /** The stops of that name, or, without one, all; those near a place come first. */
   stations(name: string, near?: LatLng): TransitStation[] {
-    const found: { station: TransitStation; at: Point }[] = [];
+    const found: TransitStation[] = [];
     const wanted = plain(name);
     for (const line of this.lines) {
       for (const stop of this.stopsOf(line)) {
         if (!plain(stop.name).includes(wanted)) continue;
-        const at = this.projection.toPoint(stop);
-        const same = found.find(({ station, at: pole }) => station.name === stop.name && distance(pole, at) < samePole);
-        if (!same) found.push({ station: { ...stop, lines: [line.name] }, at });
-        else if (!same.station.lines.includes(line.name)) same.station.lines.push(line.name);
+        const same = found.find((other) => other.name === stop.name && haversine(other, stop) < samePole);
+        if (!same) found.push({ ...stop, lines: [line.name] });
+        else if (!same.lines.includes(line.name)) same.lines.push(line.name);
       }
     }
-    const here = near && this.projection.toPoint(near);
-    if (here) found.sort((a, b) => distance(a.at, here) - distance(b.at, here));
-    return found.map(({ station }) => station);
+    return near ? found.sort((a, b) => haversine(a, near) - haversine(b, near)) : found;
   }
 
   course(name: string): TransitCourse | undefined {
@@ -89,7 +86,7 @@ export class Transit {
     const stops = line.stops.map(([stop, x, y]) => {
       const near = nearestOnLine([x / 10, y / 10], path, along, { from: last });
       last = Math.max(last, near.along);
-      return { name: stop, metres: last };
+      return { name: stop, metres: last, ...this.projection.toLatLng([x / 10, y / 10]) };
     });
     const isUnderground = line.kind === "subway";
     return {

@@ -96,7 +96,7 @@ class WalkNaviView {
     getGpsSignalStrength: () => this.walk?.guide.strength ?? null,
     pauseSdkSound: () => this.mute(true),
     resumeSdkSound: () => this.mute(false),
-    resetToUserLocation: () => this.look(true),
+    resetToUserLocation: () => this.look(),
     setMapTrackingMode: ({ mode }: { mode: string }) => {
       this.trackingMode = mode;
       this.look();
@@ -151,10 +151,10 @@ class WalkNaviView {
   }
 
   /** Puts the walker into the map's middle. */
-  private look(isAnimated = false) {
+  private look() {
     const { own } = this.record;
     if (!own) return;
     this.middle = own;
-    this.map.look(own, this.record.zoom, isAnimated, this.trackingMode === "headingUp" ? own.heading : 0);
+    this.map.look(own, this.record.zoom, false, this.trackingMode === "headingUp" ? own.heading : 0);
   }
 }

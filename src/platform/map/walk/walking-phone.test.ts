@@ -76,3 +76,39 @@ test("a pocket feels two steps a second while the phone is carried, and none at 
   phone.walk([at(0, 500)]);
   expect(peaks()).toBeGreaterThanOrEqual(19);
 });
+
+test.each([
+  { what: "bus", isUnderground: false, lights: [400, 1200] },
+  { what: "metro", isUnderground: true, lights: [] },
+])(
+  "rides a $what from stop to stop, and knows where it is only above the ground",
+  async ({ isUnderground, lights }) => {
+    const stops = [0, 800, 1600].map((metres, i) => ({ name: `${i}`, metres, ...at(metres, 8) }));
+    const course = { name: "9路", isUnderground, path: [at(0, 0), at(1600, 0)], stops, lights };
+    const phone = new WalkingPhone(at(10, 10), { routes: async () => [], course: async () => course });
+    const fixes: Fix[] = [];
+    const end = phone.positions.watch((fix) => fixes.push(fix));
+    expect(phone.board()).toBe(false);
+    expect(await phone.waitFor("9路", 30)).toBe("0");
+    vi.advanceTimersByTime(29_000);
+    expect(phone.board()).toBe(false);
+    vi.advanceTimersByTime(2_000);
+    expect(phone.board()).toBe(true);
+    fixes.length = 0;
+    vi.advanceTimersByTime(40_000);
+    expect(phone.alight()).toBe(false);
+    expect(phone.isWalking).toBe(false);
+    const stood = new Set<string>();
+    while (phone.vehicle!.openAt?.name !== "1") {
+      vi.advanceTimersByTime(1000);
+      if (phone.vehicle!.speed === 0) stood.add(phone.position.longitude.toFixed(6));
+    }
+    expect(stood.size).toBe(isUnderground ? 1 : 2);
+    expect(fixes.length > 0).toBe(!isUnderground);
+    expect(phone.alight()).toBe(true);
+    expect(metresFrom(800, 8, phone)).toBeLessThan(1);
+    vi.advanceTimersByTime(60_000);
+    expect(metresFrom(800, 8, phone)).toBeLessThan(1);
+    end();
+  },
+);

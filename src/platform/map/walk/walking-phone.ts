@@ -1,12 +1,23 @@
 import { Listeners } from "../../listeners.ts";
-import { bearing, distancesAlong, type LatLng, type Point, pointAt, Projection } from "../engine/geometry.ts";
+import {
+  bearing,
+  distancesAlong,
+  haversine,
+  type LatLng,
+  type Point,
+  pointAt,
+  Projection,
+} from "../engine/geometry.ts";
 import type { MapCalls } from "../engine/map-worker.ts";
 import type { Fix, HeadingSource, PositionSource } from "../sdk/position-source.ts";
+import { Vehicle } from "./vehicle.ts";
 
 const gravity = 9.80665;
 const stride = 0.69;
 /** How hard a step shakes a phone in a pocket, in m/s². */
 const jolt = 3.5;
+/** From so many metres away one gets on a bus. */
+const doorstep = 40;
 
 /**
  * A phone that somebody carries through the town at a walking pace, with the mishaps of a real one. It counts in real time
@@ -25,6 +36,10 @@ export class WalkingPhone {
   /** What it walks along. */
   way: readonly LatLng[] = [];
 
+  /** The bus or train that was waited for last. */
+  vehicle: Vehicle | undefined;
+  isAboard = false;
+
   private projection: Projection;
   private line: Point[];
   private along: number[] = [0];
@@ -41,7 +56,7 @@ export class WalkingPhone {
 
   constructor(
     at: LatLng,
-    private readonly map?: Pick<MapCalls, "routes">,
+    private readonly map?: Pick<MapCalls, "routes" | "course">,
   ) {
     this.projection = new Projection(at);
     this.line = [[0, 0]];
@@ -49,6 +64,7 @@ export class WalkingPhone {
 
   /** Where it really is. */
   get position(): LatLng {
+    if (this.ridden) return this.ridden.position;
     this.goOn();
     return this.projection.toLatLng(this.point());
   }
@@ -56,18 +72,19 @@ export class WalkingPhone {
   /** Where it points: the way it is carried, until somebody turns it. */
   get heading() {
     this.goOn();
-    return this.pointsTo ?? this.lastHeading;
+    return this.pointsTo ?? this.ridden?.heading ?? this.lastHeading;
   }
 
   get isWalking() {
     this.goOn();
-    return !this.isStopped && this.rest() > 0;
+    return !this.isAboard && !this.isStopped && this.rest() > 0;
   }
 
   /** Puts the phone somewhere else; it stays there. */
   moveTo(at: LatLng) {
     this.wish++;
     this.goOn();
+    this.isAboard = false;
     this.projection = new Projection(at);
     [this.line, this.along, this.way] = [[[0, 0]], [0], []];
     this.startAgain();
@@ -93,12 +110,41 @@ export class WalkingPhone {
   walk(way: readonly LatLng[]) {
     this.wish++;
     const here = this.position;
+    this.isAboard = false;
     this.projection = new Projection(here);
     this.way = [here, ...way];
     this.line = this.way.map((at) => this.projection.toPoint(at));
     this.along = distancesAlong(this.line);
     this.startAgain();
     this.moves.tell();
+  }
+
+  /** Brings the next bus or train of a line to its stop nearest to the phone. Answers the stop's name. */
+  async waitFor(line: string, seconds = 20) {
+    const course = await this.map?.course(line);
+    if (!course || this.isAboard) return undefined;
+    const here = this.position;
+    // Nobody gets on at the last stop.
+    const away = course.stops.slice(0, -1).map((stop) => haversine(stop, here));
+    const nearest = away.indexOf(Math.min(...away));
+    this.vehicle = new Vehicle(course, nearest, seconds);
+    return course.stops[nearest]!.name;
+  }
+
+  /** False unless its doors are open beside the phone. */
+  board() {
+    const { vehicle } = this;
+    if (this.isAboard || !vehicle?.openAt || haversine(vehicle.position, this.position) > doorstep) return false;
+    this.moveTo(vehicle.position);
+    this.isAboard = true;
+    return true;
+  }
+
+  /** Onto the stop. False while the doors are shut. */
+  alight() {
+    const stop = this.ridden?.openAt;
+    if (stop) this.moveTo({ latitude: stop.latitude, longitude: stop.longitude });
+    return stop !== undefined;
   }
 
   stop() {
@@ -147,10 +193,15 @@ export class WalkingPhone {
 
   readonly headings: HeadingSource = (hear) => this.repeat(100, () => hear(this.heading));
 
+  private get ridden() {
+    return this.isAboard ? this.vehicle : undefined;
+  }
+
   private fix(): Fix | undefined {
-    if (!this.hasSatellites) return undefined;
-    const speed = this.isWalking ? this.speed / 3.6 : 0;
-    const [x, y] = this.point();
+    const { ridden } = this;
+    if (!this.hasSatellites || ridden?.isUnderground) return undefined;
+    const speed = ridden?.speed ?? (this.isWalking ? this.speed / 3.6 : 0);
+    const [x, y] = this.projection.toPoint(this.position);
     const seconds = Date.now() / 1000;
     const wander = (period: number, other: number) =>
       this.drift * (0.7 * Math.sin((seconds / period) * 2 * Math.PI) + 0.3 * Math.sin((seconds / other) * 2 * Math.PI));
@@ -159,7 +210,7 @@ export class WalkingPhone {
       accuracy: this.accuracy + this.drift,
       altitude: 0,
       speed,
-      bearing: this.lastHeading,
+      bearing: ridden?.heading ?? this.lastHeading,
       timestamp: Date.now(),
     };
   }

@@ -7,6 +7,7 @@ import { LinkControls } from "./link-controls.tsx";
 import { LoginControls } from "./login-controls.tsx";
 import { MicrophoneControls } from "./microphone-controls.tsx";
 import { PhotoLibraryControls } from "./photo-library-controls.tsx";
+import { RideControls } from "./ride-controls.tsx";
 import { SpeechToolControls } from "./speech-tool-controls.tsx";
 import { WalkControls } from "./walk-controls.tsx";
 import { useWatched } from "./use-watched.ts";
@@ -25,6 +26,7 @@ export const controlGroups: readonly ControlGroup[] = [
   { title: "按键", Controls: Keys },
   { title: "动作", Controls: Motion },
   { title: "走路", Controls: WalkControls },
+  { title: "公交和地铁", Controls: RideControls },
   { title: "手机状态", Controls: Conditions },
   { title: "链接和分享", Controls: LinkControls },
   { title: "相机", Controls: CameraControls },

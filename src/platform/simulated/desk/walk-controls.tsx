@@ -100,6 +100,8 @@ function useTownMap(walker: SimulatedPhone["walker"], chosen: LatLng | undefined
     const endWatch = walker.watch(() => {
       record.own = { ...walker.position, heading: walker.heading };
       record.line = walker.way;
+      const { vehicle } = walker;
+      if (vehicle) record.fusion = { ...vehicle.position, heading: vehicle.heading };
       view.redraw();
     });
     return () => {
