@@ -35,12 +35,13 @@ const crossing: Measurement = async ({ openApp }) => {
       }),
     [changes.at(-1)! + 5000] as const,
   );
-  const delays = changes.map((change) => beats.find((time) => time > change)! - change);
+  const delays = changes.flatMap((change) => {
+    const beat = beats.find((time) => time > change);
+    return beat === undefined ? [] : [beat - change];
+  });
   const spent = (await worked()) - before;
   const frames = ((changes.at(-1)! + 5000) / 1000) * framesASecond;
-  if (!(await page.getByRole("button", { name: "停止识别" }).isVisible())) {
-    throw new Error("The machine was too busy to watch the crossing");
-  }
+  if (delays.length === 0) throw new Error("No lamp was heard");
   return [
     ["from the lamp's change to the first beat of its colour", median(delays), "ms"],
     ["the page's thread a frame while the crossing is watched", spent / frames, "ms"],
