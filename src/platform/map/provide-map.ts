@@ -1,5 +1,5 @@
 import type { PlatformGround } from "../create-platform.ts";
-import { provideWalkNavi } from "./guide/walk-navi-view.ts";
+import { provideWalkNavi } from "./guide/provide-walk-navi.ts";
 import { MapSdk } from "./sdk/map-sdk.ts";
 import type { HeadingSource, PositionSource } from "./sdk/position-source.ts";
 import type { TownMap } from "./town-map.ts";

@@ -5,6 +5,20 @@ import type { RouteStep } from "../engine/route.ts";
 export const walkNaviView = "walk_navi_view_v2";
 export const walkNaviChannel = (viewId: number) => `${walkNaviView}_${viewId}`;
 
+/** What the view can be told. */
+export const walkNaviMethods = [
+  "startNavigation",
+  "stopNavigation",
+  "recalculateRoute",
+  "manualArrival",
+  "readNaviInfoManual",
+  "getGpsSignalStrength",
+  "pauseSdkSound",
+  "resumeSdkSound",
+  "resetToUserLocation",
+  "setMapTrackingMode",
+] as const;
+
 /** What the view is created with. */
 export type WalkNaviParameters = {
   readonly startLat: number;

@@ -1,5 +1,4 @@
 import type { MethodChannels, NativeMethods } from "../../channels.ts";
-import type { NativeViews } from "../../native-views.ts";
 import { haversine, type LatLng } from "../engine/geometry.ts";
 import type { MapCalls } from "../engine/map-worker.ts";
 import type { Route } from "../engine/route.ts";
@@ -14,8 +13,8 @@ import {
   type TellWalkNavi,
   type WalkEnds,
   walkNaviChannel,
+  type walkNaviMethods,
   type WalkNaviParameters,
-  walkNaviView,
 } from "./walk-navi-channel.ts";
 
 const zoom = 18;
@@ -33,18 +32,10 @@ export type WalkNaviSurroundings = {
   readonly faults: MapFaults;
 };
 
-/** Offers the map SDK's view that leads walks. Returns the way to take the offer back. */
-export const provideWalkNavi = (views: NativeViews, surroundings: WalkNaviSurroundings) =>
-  views.provide(walkNaviView, (id, parameters: WalkNaviParameters, element) => {
-    const view = new WalkNaviView(id, parameters, element, surroundings);
-    return () => view.close();
-  });
-
 /** A map that leads one walk after the other, and tells of it on a channel of its own. */
-class WalkNaviView {
+export class WalkNaviView {
   private readonly record: MapRecord;
   private readonly map: LateMapView;
-  private readonly endCalls: () => void;
   private middle: LatLng;
   private trackingMode: string;
   private isMuted = false;
@@ -62,23 +53,19 @@ class WalkNaviView {
     this.record = { id, centre: this.middle, zoom, type: 0, markers: [goal], line: [], calls: [] };
     this.map = surroundings.maps.draw(this.record, element, { shown: () => {}, pressed: () => {} });
     this.trackingMode = parameters.mapTrackingMode;
-    const methods = Object.entries(this.methods).map(([name, method]) => {
-      const answer = (args: never) => {
-        this.record.calls.push(name);
-        return surroundings.faults.answer(name, () => method(args));
-      };
-      return [name, answer];
-    });
-    this.endCalls = surroundings.channels.provide(walkNaviChannel(id), Object.fromEntries(methods) as NativeMethods);
+  }
+
+  answer(name: (typeof walkNaviMethods)[number], args: never) {
+    this.record.calls.push(name);
+    return this.surroundings.faults.answer(name, () => this.methods[name](args));
   }
 
   close() {
     this.walk?.end();
-    this.endCalls();
     this.map.close();
   }
 
-  private readonly methods: NativeMethods = {
+  private readonly methods: Record<(typeof walkNaviMethods)[number], NativeMethods[string]> = {
     startNavigation: (ends: WalkEnds) => {
       this.walk?.end();
       this.walk = this.prepare(ends);
