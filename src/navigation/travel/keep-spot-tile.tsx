@@ -9,7 +9,7 @@ import { useUi } from "../../ui/pages/page-context.ts";
 import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
 import { favoriteNameFault, longestFavoriteName, type FavoritePlace } from "../places/favorite-place.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
-import styles from "./heading-tile.module.css";
+import styles from "./tool-tile.module.css";
 import { waitingForPlace } from "./place-text.ts";
 import type { TravelBloc } from "./travel-bloc.ts";
 
