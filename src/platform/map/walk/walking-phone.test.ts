@@ -90,6 +90,7 @@ test.each([
     const end = phone.positions.watch((fix) => fixes.push(fix));
     expect(phone.board()).toBe(false);
     expect(await phone.waitFor("9路", 30)).toBe("0");
+    fixes.length = 0;
     vi.advanceTimersByTime(29_000);
     expect(phone.board()).toBe(false);
     vi.advanceTimersByTime(2_000);

@@ -39,6 +39,8 @@ export class WalkingPhone {
   /** The bus or train that was waited for last. */
   vehicle: Vehicle | undefined;
   isAboard = false;
+  /** On a platform of the metro, until it is carried away from there. */
+  private isBelow = false;
 
   private projection: Projection;
   private line: Point[];
@@ -81,10 +83,10 @@ export class WalkingPhone {
   }
 
   /** Puts the phone somewhere else; it stays there. */
-  moveTo(at: LatLng) {
+  moveTo(at: LatLng, isBelow = false) {
     this.wish++;
     this.goOn();
-    this.isAboard = false;
+    [this.isAboard, this.isBelow] = [false, isBelow];
     this.projection = new Projection(at);
     [this.line, this.along, this.way] = [[[0, 0]], [0], []];
     this.startAgain();
@@ -110,7 +112,7 @@ export class WalkingPhone {
   walk(way: readonly LatLng[]) {
     this.wish++;
     const here = this.position;
-    this.isAboard = false;
+    [this.isAboard, this.isBelow] = [false, false];
     this.projection = new Projection(here);
     this.way = [here, ...way];
     this.line = this.way.map((at) => this.projection.toPoint(at));
@@ -128,6 +130,7 @@ export class WalkingPhone {
     const away = course.stops.slice(0, -1).map((stop) => haversine(stop, here));
     const nearest = away.indexOf(Math.min(...away));
     this.vehicle = new Vehicle(course, nearest, seconds);
+    this.isBelow = course.isUnderground && away[nearest]! < doorstep;
     return course.stops[nearest]!.name;
   }
 
@@ -135,16 +138,18 @@ export class WalkingPhone {
   board() {
     const { vehicle } = this;
     if (this.isAboard || !vehicle?.openAt || haversine(vehicle.position, this.position) > doorstep) return false;
-    this.moveTo(vehicle.position);
+    this.moveTo(vehicle.position, vehicle.isUnderground);
     this.isAboard = true;
     return true;
   }
 
   /** Onto the stop. False while the doors are shut. */
   alight() {
-    const stop = this.ridden?.openAt;
-    if (stop) this.moveTo({ latitude: stop.latitude, longitude: stop.longitude });
-    return stop !== undefined;
+    const { ridden } = this;
+    const stop = ridden?.openAt;
+    if (!stop) return false;
+    this.moveTo({ latitude: stop.latitude, longitude: stop.longitude }, ridden.isUnderground);
+    return true;
   }
 
   stop() {
@@ -199,7 +204,7 @@ export class WalkingPhone {
 
   private fix(): Fix | undefined {
     const { ridden } = this;
-    if (!this.hasSatellites || ridden?.isUnderground) return undefined;
+    if (!this.hasSatellites || this.isBelow || ridden?.isUnderground) return undefined;
     const speed = ridden?.speed ?? (this.isWalking ? this.speed / 3.6 : 0);
     const [x, y] = this.projection.toPoint(this.position);
     const seconds = Date.now() / 1000;
