@@ -7,23 +7,23 @@ type Way = {
   /** The title of the page before the user. */
   title: string;
   says: string;
+  /** Where the focus is, if not on the title. */
+  button?: string;
 };
 
-/** What the user hears where there is nothing to open yet. */
-const notYet = (mode: string) => `${mode}还没有完成，现在可以拍照识别`;
-const noPhotosYet = "从相册识别照片还没有完成，现在只能打字提问";
+const album = { tab: "对话", title: "对话", says: "已打开手机相册", button: "从相册选照片" };
 
 const ways: Way[] = [
   { by: "kestrova://lookout", tab: "识别", title: "识别", says: "已打开拍照识别" },
-  { by: "kestrova://auto-explore", tab: "识别", title: "识别", says: notYet("自动探索") },
-  { by: "kestrova://manual-explore", tab: "识别", title: "识别", says: notYet("探索") },
+  { by: "kestrova://auto-explore", tab: "识别", title: "识别", says: "已打开自动探索" },
+  { by: "kestrova://manual-explore", tab: "识别", title: "识别", says: "已打开手动探索" },
   { by: "kestrova://document", tab: "识别", title: "识别", says: "已打开扫描文档" },
   { by: "kestrova://text", tab: "识别", title: "识别", says: "已打开实时文字" },
   { by: "kestrova://scan-card", tab: "识别", title: "识别", says: "已打开卡证拍照" },
   { by: "traffic_light_detection", tab: "识别", title: "识别", says: "已打开人行红绿灯" },
   { by: "kestrova://chat", tab: "对话", title: "对话", says: "已打开对话" },
-  { by: "kestrova://recognize-latest-photo", tab: "对话", title: "对话", says: noPhotosYet },
-  { by: "kestrova://recognize-album-photo", tab: "对话", title: "对话", says: noPhotosYet },
+  { by: "kestrova://recognize-latest-photo", ...album },
+  { by: "kestrova://recognize-album-photo", ...album },
   { by: "kestrova://navigation", tab: "导航", title: "导航", says: "已打开导航" },
   { by: "kestrova://settings", tab: "设置", title: "设置", says: "已打开设置" },
 ];
@@ -32,8 +32,10 @@ const isLink = (by: string) => by.startsWith("kestrova:");
 const arrivals = (page: Page) =>
   page.evaluate(() => window.phone!.spoken.map(({ text }) => text).filter((text) => /^已打开|还没有完成/.test(text)));
 
-async function isThere(page: Page, { tab, title, says }: Way) {
-  await expect(page.getByRole("heading", { level: 1, name: title })).toBeFocused();
+async function isThere(page: Page, { tab, title, says, button }: Way) {
+  const heading = page.getByRole("heading", { level: 1, name: title });
+  await expect(heading).toBeVisible();
+  await expect(button ? page.getByRole("button", { name: button }) : heading).toBeFocused();
   await expect(page.getByRole("navigation").locator("[aria-current]")).toHaveText(tab);
   await expect.poll(() => arrivals(page)).toEqual([says]);
   await expect(page.locator("[data-phase=leaving]")).toHaveCount(0);
@@ -76,5 +78,5 @@ test("a shake opens what the user has chosen for it", async ({ page }) => {
   await page.getByRole("radio", { name: "扫描文档" }).click();
   await expect(page.getByRole("button", { name: "摇一摇快捷操作，扫描文档" })).toBeFocused();
   await page.evaluate(() => window.phone!.shake());
-  await isThere(page, { by: "", tab: "识别", title: "识别", says: notYet("扫描文档") });
+  await isThere(page, { by: "", tab: "识别", title: "识别", says: "已打开扫描文档" });
 });

@@ -6,7 +6,7 @@ export const chatModule: FeatureModule = {
   agents: ["ChatAgent"],
   destinations: [
     { path: "chat", intentAlias: "open_chat", label: "对话", shakeAction: "openChat" },
-    { path: "chat/recognizeLatestPhoto", intentAlias: "recognize_latest_photo" },
+    { path: "chat/recognizeLatestPhoto", intentAlias: "recognize_latest_photo", label: "手机相册" },
     {
       path: "chat/recognizeAlbumPhoto",
       intentAlias: "recognize_album_photo",
