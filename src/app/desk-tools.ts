@@ -5,6 +5,7 @@ import { NavigationTtsHelper } from "../navigation/guidance/navigation-tts-helpe
 import { NavigationVibrationHelper } from "../navigation/guidance/navigation-vibration-helper.ts";
 import type { Platform } from "../platform/platform.ts";
 import type { DeskTools, DocumentTools, SpeechTools, VoiceTools } from "../platform/simulated/desk-tools.ts";
+import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { directionText } from "../positioning/compass-name.ts";
 import { CompassService } from "../positioning/compass-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
@@ -33,6 +34,7 @@ import {
 } from "../vision/documents/document-posture-detector.ts";
 import { quadOf } from "../vision/documents/document-quad.ts";
 import { guidanceCues } from "./guidance-cues.ts";
+import { tellsOfRoute } from "./tells-of-route.ts";
 
 const soundNames: Readonly<Record<SoundEvent, string>> = {
   loading: "正在加载",
@@ -52,6 +54,11 @@ export function createDeskTools(registry: ServiceRegistry, platform: Platform): 
     speech: speechTools(registry),
     position: () => describePosition(registry),
     guidance: guidanceTools(registry),
+    tellsOfWay: async (origin, destination) => {
+      const request = { origin, destination, destinationName: "这里" };
+      const [route] = await registry.resolve(AmapNativeService).calculateWalkingRoutes(request);
+      return route ? tellsOfRoute(route) : [];
+    },
     openDocuments: (isCard) => openDocuments(registry, platform, isCard),
   };
 }

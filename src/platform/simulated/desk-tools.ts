@@ -1,6 +1,10 @@
+import type { LatLng } from "../map/engine/geometry.ts";
+
 /** What the app lets the desk do beyond what a phone's own keys and sensors can. The app hands it to the phone. */
 export interface DeskTools {
   readonly speech: SpeechTools;
+  /** What the guidance would tell of a way, at the places where it does. */
+  tellsOfWay(origin: LatLng, destination: LatLng): Promise<readonly (LatLng & { readonly title: string })[]>;
   /** Where the app believes the phone to be and to point, line by line. */
   position(): string;
   openDebugPage(): void;

@@ -11,6 +11,8 @@ import { GuidedWalkControls } from "./guided-walk-controls.tsx";
 import styles from "./walk-controls.module.css";
 import { useWatched } from "./use-watched.ts";
 
+type Told = LatLng & { readonly title: string };
+
 /** The town with the phone in it: a long press chooses a place, and the phone is put there or walks there. */
 export function WalkControls({ phone }: { phone: SimulatedPhone }) {
   const { walker } = phone;
@@ -19,10 +21,14 @@ export function WalkControls({ phone }: { phone: SimulatedPhone }) {
   const [hasNoWay, setHasNoWay] = useState(false);
   const isWalking = useWatched(() => walker.isWalking);
   const believed = useWatched(() => phone.tools?.position());
-  const { place, lookAtPhone } = useTownMap(walker, chosen, setChosen);
+  const [told, setTold] = useState<readonly Told[]>([]);
+  const { place, lookAtPhone } = useTownMap(walker, chosen, told, setChosen);
   const go = async (goal: LatLng) => {
-    setHasNoWay(!(await walker.walkTo(goal)));
+    const start = walker.position;
     setChosen(undefined);
+    setTold([]);
+    setHasNoWay(!(await walker.walkTo(goal)));
+    setTold((await phone.tools?.tellsOfWay(start, goal)) ?? []);
   };
   return (
     <div>
@@ -88,7 +94,12 @@ export function WalkControls({ phone }: { phone: SimulatedPhone }) {
   );
 }
 
-function useTownMap(walker: SimulatedPhone["walker"], chosen: LatLng | undefined, choose: (at: LatLng) => void) {
+function useTownMap(
+  walker: SimulatedPhone["walker"],
+  chosen: LatLng | undefined,
+  told: readonly Told[],
+  choose: (at: LatLng) => void,
+) {
   const place = useRef<HTMLDivElement>(null);
   const map = useRef<{ view: MapView; record: MapRecord }>(undefined);
   useEffect(() => {
@@ -111,9 +122,10 @@ function useTownMap(walker: SimulatedPhone["walker"], chosen: LatLng | undefined
   }, [walker, choose]);
   useEffect(() => {
     const goal = chosen && { ...chosen, title: "这里", isStation: false, isTerminal: false };
-    map.current?.record.markers.splice(0, 1, ...(goal ? [goal] : []));
+    const events = told.map((one) => ({ ...one, isStation: true, isTerminal: false }));
+    map.current?.record.markers.splice(0, Infinity, ...(goal ? [goal] : []), ...events);
     map.current?.view.redraw();
-  }, [chosen]);
+  }, [chosen, told]);
   const lookAtPhone = () => map.current?.view.look(walker.position, map.current.record.zoom, true);
   return { place, lookAtPhone };
 }
