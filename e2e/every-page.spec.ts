@@ -58,7 +58,7 @@ const places: Record<string, Place> = {
   "a shared picture": {
     presses: [/^识别，/],
     after: () => window.phone!.shareImage(new Blob(["a picture"])),
-    shows: "还不能识别分享来的图片",
+    shows: "照片识别",
   },
 };
 

@@ -15,6 +15,7 @@ import type { LookoutAgent } from "../lookout/lookout-agent.ts";
 import { AlbumImageRecognitionBloc, unreadablePicture } from "./album-image-recognition-bloc.ts";
 import styles from "./album-image-recognition-screen.module.css";
 import { AlbumPhoto } from "./album-photo.ts";
+import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
 
 /** More of it isn't sent. */
 const longestQuestion = 128;
@@ -68,7 +69,7 @@ export function AlbumImageRecognitionScreen({ args, close, services }: AlbumPage
       <div className={styles["photo"]}>
         {address === "unreadable" ? <p>{unreadablePicture}</p> : address && <img src={address} alt="要识别的照片" />}
         {type === "Recording" && <VolumeBars />}
-        {(type === "Recognizing" || type === "Interpreting") && <span className={styles["ring"]} aria-hidden="true" />}
+        {(type === "Recognizing" || type === "Interpreting") && <TurningRing />}
       </div>
     </ScreenFrame>
   );

@@ -6,6 +6,8 @@ import { AdvancedCameraPreview } from "../camera/preview/advanced-camera-preview
 import type { DetectStatus } from "./detect-status.ts";
 import { runningLight, standingLight } from "./running-light.ts";
 import styles from "./scan-viewfinder.module.css";
+import overPicture from "../camera/preview/picture-button.module.css";
+import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
 
 type ScanViewfinderProps = {
   camera: CameraService;
@@ -35,10 +37,10 @@ export function ScanViewfinder(props: ScanViewfinderProps) {
           {label}
         </div>
       )}
-      <button ref={picture} type="button" aria-label={label} onClick={onPress} />
+      <button ref={picture} type="button" className={overPicture["button"]} aria-label={label} onClick={onPress} />
       {isBusy && (
-        <div className={styles["busy"]} aria-hidden="true">
-          <span />
+        <div className={overPicture["busy"]}>
+          <TurningRing />
         </div>
       )}
     </div>

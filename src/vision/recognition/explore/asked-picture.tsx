@@ -15,6 +15,8 @@ import { VolumeBars } from "../../asking/volume-bars.tsx";
 import type { AskingBloc } from "../../asking/asking-bloc.ts";
 import styles from "./asked-picture.module.css";
 import type { AskingPhase, AskingState } from "../../asking/asking-state.ts";
+import overPicture from "../../camera/preview/picture-button.module.css";
+import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 
 type AskedPictureProps = {
   bloc: AskingBloc;
@@ -60,9 +62,15 @@ export function AskedPicture({ bloc, camera, labelKey, hintKey }: AskedPicturePr
       {state.type === "Recording" && <VolumeBars />}
       <div className={styles["over"]} aria-hidden="true">
         {atWork.includes(state.type) && <img src={platform.assets.url("assets/image/logo_loading.gif")} alt="" />}
-        {waiting.includes(state.type) && <span />}
+        {waiting.includes(state.type) && <TurningRing />}
       </div>
-      <button ref={picture} type="button" aria-label={translateKey(labelKey(state))} {...press} />
+      <button
+        ref={picture}
+        type="button"
+        className={overPicture["button"]}
+        aria-label={translateKey(labelKey(state))}
+        {...press}
+      />
     </div>
   );
 }

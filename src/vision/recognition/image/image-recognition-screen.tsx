@@ -17,6 +17,8 @@ import { isWaitingForText, type ImageRecognitionState } from "./image-recognitio
 import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
 import { PictureHint } from "./picture-hint.tsx";
 import { VolumeBars } from "../../asking/volume-bars.tsx";
+import overPicture from "../../camera/preview/picture-button.module.css";
+import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 
 /** Back ends them, as it ends the wait for the first word. */
 const waitingStates: readonly ImageRecognitionState["type"][] = [
@@ -67,12 +69,18 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
         <AdvancedCameraPreview camera={camera} />
         {hasHint && <PictureHint textKey="A00183" />}
         {isRecording && <VolumeBars />}
-        <button ref={viewfinder} type="button" aria-label={translateKey("A00027")} {...press} />
+        <button
+          ref={viewfinder}
+          type="button"
+          className={overPicture["button"]}
+          aria-label={translateKey("A00027")}
+          {...press}
+        />
       </div>
       {hasPanel && <FollowUpPanel bloc={bloc} state={state} />}
       {isBusy && (
-        <div className={styles["busy"]} aria-hidden="true">
-          <span />
+        <div className={overPicture["busy"]}>
+          <TurningRing />
         </div>
       )}
     </div>

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type RefObject } from "react";
 import { Button } from "react-aria-components";
+import overPicture from "../../camera/preview/picture-button.module.css";
 
 /** So long the reader is silent after a press, and a second one counts as the same. */
 const quietTime = 500;
@@ -21,5 +22,5 @@ export function QuietButton({ label, onPress, ref }: QuietButtonProps) {
     timer.current = setTimeout(() => setQuiet(false), quietTime);
     onPress();
   };
-  return <Button ref={ref} aria-label={isQuiet ? "" : label} onPress={press} />;
+  return <Button ref={ref} className={overPicture["button"]!} aria-label={isQuiet ? "" : label} onPress={press} />;
 }

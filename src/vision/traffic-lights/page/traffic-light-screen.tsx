@@ -14,6 +14,7 @@ import { green, red } from "../finder/traffic-light.ts";
 import { QuietButton } from "./quiet-button.tsx";
 import { TrafficLightDetBloc, type TrafficLightDetServices } from "./traffic-light-det-bloc.ts";
 import styles from "./traffic-light-screen.module.css";
+import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 
 const lampPictures = {
   [red]: "assets/image/traffic-red-light.png",
@@ -52,7 +53,7 @@ export function TrafficLightScreen({ tab, services }: TrafficLightScreenProps) {
           {signal !== undefined && <img src={platform.assets.url(lampPictures[signal])} alt="" />}
           {kind === "loading" && (
             <>
-              <span className={styles["progress"]} />
+              <TurningRing />
               正在初始化...
             </>
           )}
