@@ -77,6 +77,9 @@ test("a shake opens what the user has chosen for it", async ({ page }) => {
   await page.getByRole("button", { name: "摇一摇快捷操作，无操作" }).click();
   await page.getByRole("radio", { name: "扫描文档" }).click();
   await expect(page.getByRole("button", { name: "摇一摇快捷操作，扫描文档" })).toBeFocused();
-  await page.evaluate(() => window.phone!.shake());
+  await page.evaluate(() => {
+    window.phone!.spoken.length = 0;
+    window.phone!.shake();
+  });
   await isThere(page, { by: "", tab: "识别", title: "识别", says: "已打开扫描文档" });
 });

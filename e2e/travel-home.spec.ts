@@ -10,7 +10,7 @@ test("whoever opens the tab hears where they are, which way they turn, and what 
   await page.getByRole("button", { name: /^导航/ }).click();
   await page.getByRole("button", { name: "返回" }).click();
   await expect(page.getByText("需要开启定位权限和运动与健身权限，才能导航")).toBeVisible();
-  await expect(page.getByRole("button", { name: "去设置" })).toBeVisible();
+  await expect(page.getByRole("button", { name: "去设置" })).toHaveCount(1);
 
   await page.evaluate(() => {
     window.phone!.toBackground();

@@ -2,7 +2,8 @@ import { serviceKey } from "./service-registry.ts";
 
 /** The voice that speaks to the user outside any single feature. */
 export interface UserSpeech {
-  speakText(text: string): Promise<unknown> | void;
+  /** What is fleeting belongs to its moment: once cut off, it isn't said again. */
+  speakText(text: string, isFleeting?: boolean): Promise<unknown> | void;
   /** Ends when everything has fallen silent, whoever was speaking. */
   stopAllSpeech(): Promise<void>;
 }

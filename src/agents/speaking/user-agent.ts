@@ -59,8 +59,8 @@ export class UserAgent implements UserSpeech {
     return this.voiceInput.stopListening(discard);
   }
 
-  speakText(text: string) {
-    this.synthesizer.speakText(text);
+  speakText(text: string, isFleeting = false) {
+    this.synthesizer.speakText(text, isFleeting);
   }
 
   /** Silences what this agent reads. What is said after this call, also without waiting for it, is heard. */

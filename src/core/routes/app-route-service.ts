@@ -165,7 +165,7 @@ export class AppRouteService {
 
   private async tellArrival(text: string) {
     try {
-      await this.speech.speakText(text);
+      await this.speech.speakText(text, true);
       print(() => `AppRouteService: 播报到达提示: ${text}`);
     } catch (error) {
       print(() => `AppRouteService: 播报到达提示失败: ${printed(error)}`);

@@ -48,8 +48,8 @@ export class DeviceSpeechSynthesizer {
     });
   }
 
-  speakText(text: string) {
-    this.enqueuePlayItem(speechUtterance(text));
+  speakText(text: string, isFleeting = false) {
+    this.enqueuePlayItem(speechUtterance(text, { isFleeting }));
   }
 
   /** Whatever is queued after this call, also without waiting for it, is spoken. */
