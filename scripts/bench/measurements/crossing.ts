@@ -9,7 +9,8 @@ const crossing: Measurement = async ({ openApp }) => {
   const page = await openApp();
   await page.getByRole("slider", { name: "识别模式" }).focus();
   const start = page.getByRole("button", { name: "开始识别" });
-  while (!(await start.isVisible())) {
+  // Other pages have a button of that name, too.
+  while (!(await page.getByRole("button", { name: "夜晚" }).isVisible())) {
     await page.keyboard.press("ArrowUp");
     await page.waitForTimeout(1000);
   }
