@@ -140,7 +140,7 @@ test("a recording is sent up to four times, and not without a network", async ()
 
 test("100,000 pieces stream in, the first long before the last is sent", async () => {
   const pieces = Array.from({ length: 100_000 }, (_, index) => `第${index}步`);
-  await addFault({ path: "v1/chat", stream: { pieces, pause: 0, silenceAfter: { piece: 1, ms: 2500 } } });
+  await addFault({ path: "v1/chat", stream: { pieces, pause: 0, silenceAfter: { piece: 1, ms: 1200 } } });
   const heard = await ask();
   expect(heard).toMatchObject({ pieces, errors: [] });
   expect(heard.times[1]! - heard.times[0]!).toBeGreaterThan(400);
