@@ -81,6 +81,8 @@ test("a locked page keeps the user until it lets go, and nothing false is said m
   const settings = bar.getByRole("button", { name: "设置，4之4" });
   await settings.click();
   await settings.click();
+  // The title, which takes the focus when the screen stands, leaves it to whoever was faster.
+  await new Promise((resolve) => setTimeout(resolve, 400));
   await expect.element(settings).toHaveFocus();
   phone.openLink("kestrova://chat");
   await new Promise((resolve) => setTimeout(resolve, 1000));

@@ -29,11 +29,23 @@ export function useAccessibilityFocus(target: RefObject<HTMLElement | null>) {
         ? "AccessibilityFocusMixin: 动画完成回调触发"
         : "AccessibilityFocusMixin: route 存在但无动画，延迟请求焦点",
     );
+    const presses = new AbortController();
+    let hasPressed = false;
+    for (const press of ["pointerdown", "keydown"]) {
+      addEventListener(press, () => (hasPressed = true), { capture: true, signal: presses.signal });
+    }
     const timer = setTimeout(
-      () => requestAccessibilityFocus(target.current),
+      () => {
+        presses.abort();
+        // Whoever has pressed something by now stays there.
+        if (!hasPressed || document.activeElement === document.body) requestAccessibilityFocus(target.current);
+      },
       hasEntrance.current ? afterEntrance : withoutEntrance,
     );
-    return () => clearTimeout(timer);
+    return () => {
+      presses.abort();
+      clearTimeout(timer);
+    };
   }, [page.phase, target]);
 }
 
