@@ -66,10 +66,12 @@ test("from one tap to the next the user hears of the lamp across the road", asyn
     page.evaluate(() => window.phone!.sounds.filter(({ state }) => state === "playing").map(({ asset }) => asset));
   const start = page.getByRole("button", { name: "开始识别" });
   await expect(start).toBeVisible();
+  const before = await start.elementHandle();
   await page.evaluate(() => {
     window.phone!.cameraFilm = "camera";
   });
-  await expect(start).toBeHidden();
+  // Another film means another camera, and with it another button.
+  await page.waitForFunction((old) => !old?.isConnected, before);
   await expect(page.getByText("正在初始化...")).toBeHidden();
   await start.click();
   // A busy machine may fall behind, and the page says so: then one starts again.

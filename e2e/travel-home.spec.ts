@@ -30,8 +30,12 @@ test("whoever opens the tab hears where they are, which way they turn, and what 
 
   await page.evaluate(() => (window.phone!.walker.hasSatellites = false));
   await page.getByRole("button", { name: /^对话/ }).click();
-  await page.getByRole("button", { name: /^导航/ }).click();
-  await expect(page.getByText("正在获取位置，请稍候")).toBeVisible();
+  await expect.poll(() => newTexts(page)).toContain("已打开对话");
+  // A second tap within 300 ms doesn't count.
+  await expect(async () => {
+    await page.getByRole("button", { name: /^导航/ }).click();
+    await expect(page.getByText("正在获取位置，请稍候")).toBeVisible({ timeout: 2000 });
+  }).toPass();
   await page.evaluate(() => {
     window.phone!.setPosition({ latitude: 31.2, longitude: 120.125 });
     window.phone!.walker.hasSatellites = true;
