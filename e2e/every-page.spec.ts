@@ -41,7 +41,8 @@ const places: Record<string, Place> = {
   "a camera that is not allowed": {
     phone: () => window.phone!.setPermission("camera", "permanentlyDenied"),
     presses: [],
-    shows: "需要以下权限才能继续使用",
+    // The first start may have asked already: then the page of permissions doesn't open by itself.
+    shows: "去设置",
   },
   navigation: { presses: [/^导航，/], shows: "导航" },
   "where the user is": { presses: [/^导航，/, "我的位置"], shows: "我的位置" },
