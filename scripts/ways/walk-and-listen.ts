@@ -1,13 +1,7 @@
 // Walks along many ways, hears what the guidance tells, compares it with the ways' shape, and prints the worst places.
 //   tsx scripts/ways/walk-and-listen.ts assets/map/town.json [how many places] [metres that positions are off] [--hear number of a way]
 import type { GuidanceCommand } from "../../src/navigation/guidance/commands/guidance-command.ts";
-import {
-  describeCrossingAhead,
-  describeCurrentManeuver,
-  describeFollowRoad,
-  describeUpcomingPassage,
-  describeUpcomingTurn,
-} from "../../src/navigation/guidance/sentences/way-sentences.ts";
+import { describeWayCommand } from "../../src/navigation/guidance/sentences/way-sentences.ts";
 import { HeadingCheck } from "../../src/navigation/guidance/walk/heading-check.ts";
 import { ProgressReminders } from "../../src/navigation/guidance/walk/progress-reminders.ts";
 import { WayEvents } from "../../src/navigation/guidance/walk/way-events.ts";
@@ -25,24 +19,6 @@ const ways = readWays(path!);
 
 let seed = 20_260;
 const random = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
-
-function sentenceOf(command: GuidanceCommand) {
-  switch (command.type) {
-    case "subLinkProgress":
-      return describeFollowRoad(command);
-    case "approachingLinkTurn":
-      return describeUpcomingTurn(command);
-    case "approachingLinkJunction":
-      return describeCrossingAhead(command);
-    case "linkTurnEntered":
-      return describeCurrentManeuver(command);
-    case "facilityEntered":
-    case "facilityExited":
-      return describeUpcomingPassage(command);
-    default:
-      return command.type;
-  }
-}
 
 /** Where positions that waver slowly, a new error every 25 s, put a walker on the way. */
 function wavering(shape: WayShape, metres: number) {
@@ -77,7 +53,7 @@ ways.forEach((steps, number) => {
   const way = analyzeLinks(steps);
   const told: Heard[] = [];
   let [along, time] = [0, 0];
-  const emit = (command: GuidanceCommand) => void told.push({ at: along, text: sentenceOf(command) });
+  const emit = (command: GuidanceCommand) => void told.push({ at: along, text: describeWayCommand(command) });
   const events = new WayEvents(emit, () => time);
   const reminders = new ProgressReminders(events, emit, () => {});
   events.interval = reminders.interval = 20;

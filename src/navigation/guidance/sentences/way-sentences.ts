@@ -84,6 +84,25 @@ export function describeCrossingAhead({ dist, linkTurn, trafficLight, subLink }:
   }
 }
 
+/** What is said of a piece of the way, by the kind of command; other commands answer with their name. */
+export function describeWayCommand(command: GuidanceCommand) {
+  switch (command.type) {
+    case "subLinkProgress":
+      return describeFollowRoad(command);
+    case "approachingLinkTurn":
+      return describeUpcomingTurn(command);
+    case "approachingLinkJunction":
+      return describeCrossingAhead(command);
+    case "linkTurnEntered":
+      return describeCurrentManeuver(command);
+    case "facilityEntered":
+    case "facilityExited":
+      return describeUpcomingPassage(command);
+    default:
+      return command.type;
+  }
+}
+
 const junction = ({ tl }: SubLink) => (tl ? "红绿灯路口" : "路口");
 
 const turnAt = (metres: number, turn: LinkTurnDirection) =>
