@@ -1,0 +1,49 @@
+import type { WalkNaviController } from "../../../platform/map/guide/walk-navi-controller.ts";
+import type { GuidanceCommand } from "../commands/guidance-command.ts";
+import type { NavigationVisibility } from "../commands/engine-state.ts";
+import type { Journey } from "../journey/journey.ts";
+import type { EngineInputRecord } from "./engine-input-record.ts";
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** Leads along one journey, segment after segment. It tells what is to be known, and speaks nothing itself. */
+export interface NavigationEngine {
+  /** Commands in their order, from the first segment's start on. Returns the way to stop. */
+  onCommand(hear: (command: GuidanceCommand) => void): () => void;
+  /** What came in from the map SDK and the sensors. Costs nothing while nobody listens. */
+  onInput(hear: (record: EngineInputRecord) => void): () => void;
+
+  startSession(journey: Journey): Promise<void>;
+  /** Over when nothing runs any more: no sensor, no timer, no navigation mode. */
+  stopNavigation(): Promise<void>;
+  setEngineVisibility(visibility: NavigationVisibility): void;
+
+  /**
+   * The same command as it stands at this moment, with the distance of now. Nothing when its place lies behind, or it has
+   * been overtaken in another way.
+   */
+  renew(command: GuidanceCommand): GuidanceCommand | undefined;
+  /** What the user has to know now: the next turn or crossing and its distance, else the metres ahead. */
+  presentInstruction(): GuidanceCommand | undefined;
+
+  /** Each names the segment that it is meant for, and does nothing when that is over. */
+  confirmTransfer(segmentIndex: number): void;
+  completeSegment(segmentIndex: number): void;
+  completeTransitSegment(segmentIndex: number): void;
+  manualArrival(): void;
+  selectTransitAlternative(segmentIndex: number, alternativeIndex: number): void;
+
+  /** The guide of the view that shows the present walk. Forgotten with its segment. */
+  attachGuide(controller: WalkNaviController): void;
+  updateStepsWithLinks(steps: readonly unknown[]): void;
+  onRerouteSuccess(route: Values): void;
+  /** A route that was asked for couldn't be had. */
+  onRouteFailure(): void;
+  onSdkNaviInfoUpdate(info: Values): void;
+  handleSdkNaviSound(text: string, type: number): void;
+  onSdkNaviLocation(latitude: number, longitude: number, heading: number, speed: number): void;
+  setSdkPosition(stepIndex: number, linkIndex: number, pointIndex: number): void;
+  onSdkArrivedDestination(force?: boolean): void;
+  onGpsSignalTypeChanged(strength: number): void;
+  injectGpsPosition(latitude: number, longitude: number): void;
+}
