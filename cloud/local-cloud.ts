@@ -24,6 +24,7 @@ import { Mind, type MindSettings } from "./mind/mind.ts";
 import { placeRoom } from "./places/input-tips.ts";
 import { speechRoom } from "./speech/recognition.ts";
 import { SpeechTexts } from "./speech/speech-texts.ts";
+import { type Clocks, transitRoom } from "./transit/transit-room.ts";
 import { type Updates, updateRoom } from "./updates.ts";
 
 const needLogin = [
@@ -70,6 +71,7 @@ export function createLocalCloud({
   const faults = new Faults();
   const texts = new SpeechTexts();
   const updates: Updates = new Map();
+  const clocks: Clocks = new Map();
   const eye = new Eye();
   const mind = settings && new Mind({ print, ...settings });
   const sight = { eye, mind, explorations: new Explorations(), pauses };
@@ -120,8 +122,9 @@ export function createLocalCloud({
   cloud.route("/api/v1", imageRoom(sight));
   cloud.route("/api/v1", ocrRoom(eye));
   cloud.route("/api/v1", placeRoom());
+  cloud.route("/api/v1", transitRoom(clocks));
   cloud.route("/api", speechRoom(texts, mind));
   cloud.route("/kestrova", makersPages());
-  cloud.route("/local", deskControls({ accounts, messages, faults, texts, updates, received }));
+  cloud.route("/local", deskControls({ accounts, messages, faults, texts, updates, clocks, received }));
   return cloud;
 }

@@ -8,6 +8,7 @@ import { agreements } from "../account/agreement-texts.ts";
 import type { CloudEnv } from "../cloud-env.ts";
 import { check, readJson, success } from "../envelope.ts";
 import type { SpeechTexts } from "../speech/speech-texts.ts";
+import { type Clocks, clockForm } from "../transit/transit-room.ts";
 import { type Updates, updateForm } from "../updates.ts";
 import { type Faults, faultForm } from "./faults.ts";
 import type { PhoneMessages } from "./phone-messages.ts";
@@ -19,6 +20,7 @@ type Desk = {
   readonly faults: Faults;
   readonly texts: SpeechTexts;
   readonly updates: Updates;
+  readonly clocks: Clocks;
   readonly received: ReceivedCalls;
 };
 
@@ -56,7 +58,7 @@ function storesOfUser(accounts: Accounts, name: string, phone: string) {
 }
 
 /** What the desk beside a simulated phone, a test or the console sets and asks. */
-export const deskControls = ({ accounts, messages, faults, texts, updates, received }: Desk) =>
+export const deskControls = ({ accounts, messages, faults, texts, updates, clocks, received }: Desk) =>
   new Hono<CloudEnv>()
     .get("/messages", (c) =>
       streamSSE(c, async (out) => {
@@ -82,6 +84,12 @@ export const deskControls = ({ accounts, messages, faults, texts, updates, recei
     })
     .post("/update", async (c) => {
       updates.set(c.get("phone"), await readJson(c, updateForm));
+      return success(c);
+    })
+    .post("/clock", async (c) => {
+      const { time } = await readJson(c, clockForm);
+      if (time === null) clocks.delete(c.get("phone"));
+      else clocks.set(c.get("phone"), time);
       return success(c);
     })
     .get("/received", (c) => {

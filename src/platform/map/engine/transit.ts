@@ -42,37 +42,50 @@ const plain = (text: string): string => text.replace(/\s|[(（].*$/gu, "");
 
 /** Buses and metros: their lines, their stops and the roads they take. */
 export class Transit {
-  private readonly lines: readonly TransitLine[];
+  /** Each direction of a line is one of its own. */
+  readonly lines: readonly TransitLine[];
+  /** Each pole once, whichever lines stop there. */
+  private readonly poles: TransitStation[] = [];
+  private readonly stopsOf = new Map<TransitLine, LineStop[]>();
 
   constructor(
     private readonly file: Pick<MapFile, "transit" | "lights">,
     private readonly projection: Projection,
   ) {
     this.lines = file.transit;
+    const named = new Map<string, TransitStation[]>();
+    for (const line of this.lines) {
+      const stops = line.stops.map(([name, x, y], i): LineStop => {
+        const at = projection.toLatLng([x / 10, y / 10]);
+        const namesakes = named.get(name) ?? [];
+        named.set(name, namesakes);
+        let pole = namesakes.find((other) => haversine(other, at) < samePole);
+        if (!pole) {
+          pole = { id: `${line.name}#${i + 1}`, name, ...at, lines: [] };
+          namesakes.push(pole);
+          this.poles.push(pole);
+        }
+        if (!pole.lines.includes(line.name)) pole.lines.push(line.name);
+        return { id: pole.id, name, latitude: pole.latitude, longitude: pole.longitude };
+      });
+      this.stopsOf.set(line, stops);
+    }
   }
 
   /** By its name as the map or a bus shows it; a name without ends means the first direction. */
   direction(name: string): TransitDirection | undefined {
     const line = this.lineNamed(name);
     if (!line) return undefined;
-    const stations = this.stopsOf(line);
-    const [startTime, endTime] = line.hours?.split("-") ?? [];
+    const stations = this.stopsOf.get(line)!;
+    const [, startTime, endTime] = line.hours?.match(/^(\d\d:\d\d)-(\d\d:\d\d)$/) ?? [];
     const hours = startTime && endTime ? { startTime, endTime } : {};
     return { name: line.name, endStop: stations.at(-1)!.name, stations, ...hours };
   }
 
   /** The stops of that name, or, without one, all; those near a place come first. */
   stations(name: string, near?: LatLng): TransitStation[] {
-    const found: TransitStation[] = [];
     const wanted = plain(name);
-    for (const line of this.lines) {
-      for (const stop of this.stopsOf(line)) {
-        if (!plain(stop.name).includes(wanted)) continue;
-        const same = found.find((other) => other.name === stop.name && haversine(other, stop) < samePole);
-        if (!same) found.push({ ...stop, lines: [line.name] });
-        else if (!same.lines.includes(line.name)) same.lines.push(line.name);
-      }
-    }
+    const found = this.poles.filter((pole) => plain(pole.name).includes(wanted));
     return near ? found.sort((a, b) => haversine(a, near) - haversine(b, near)) : found;
   }
 
@@ -83,10 +96,10 @@ export class Transit {
     const along = distancesAlong(path);
     let last = 0;
     // A line may come back on the other side of its road: each stop lies after the one before.
-    const stops = line.stops.map(([stop, x, y]) => {
-      const near = nearestOnLine([x / 10, y / 10], path, along, { from: last });
+    const stops = this.stopsOf.get(line)!.map(({ name: stop, latitude, longitude }) => {
+      const near = nearestOnLine(this.projection.toPoint({ latitude, longitude }), path, along, { from: last });
       last = Math.max(last, near.along);
-      return { name: stop, metres: last, ...this.projection.toLatLng([x / 10, y / 10]) };
+      return { name: stop, metres: last, latitude, longitude };
     });
     const isUnderground = line.kind === "subway";
     return {
@@ -113,11 +126,5 @@ export class Transit {
 
   private lineNamed(name: string): TransitLine | undefined {
     return this.lines.find((line) => line.name === name) ?? this.lines.find((line) => plain(line.name) === plain(name));
-  }
-
-  private stopsOf({ name: line, stops }: TransitLine): LineStop[] {
-    return stops.map(([name, x, y], i) => {
-      return { id: `${line}#${i + 1}`, name, ...this.projection.toLatLng([x / 10, y / 10]) };
-    });
   }
 }

@@ -1,14 +1,6 @@
 import { bearing, distancesAlong, type LatLng, type Point, pointAt, Projection } from "../engine/geometry.ts";
+import { type Halt, paceOf, timetable } from "../engine/timetable.ts";
 import type { TransitCourse } from "../engine/transit.ts";
-
-/** Seconds. */
-const [atStop, atLight] = [20, 15];
-/** Kilometres an hour. */
-const speeds = { road: 36, underground: 60 };
-
-/** From one second to the next halt it moves evenly. */
-type Halt = { readonly metres: number; readonly arrives: number; readonly leaves: number; readonly stop?: Stop };
-type Stop = TransitCourse["stops"][number];
 
 /**
  * A bus or a train on its way along its line. It halts at every stop and at red lights, counts in real time and needs no
@@ -26,26 +18,18 @@ export class Vehicle {
   private readonly start = Date.now();
 
   /** It sets out so that it reaches a stop, counted from 0, after so many seconds. */
-  constructor({ name, isUnderground, path, stops, lights }: TransitCourse, firstStop: number, wait: number) {
-    [this.line, this.isUnderground] = [name, isUnderground];
-    this.projection = new Projection(path[0]!);
-    this.path = path.map((at) => this.projection.toPoint(at));
+  constructor(course: TransitCourse, firstStop: number, wait: number) {
+    [this.line, this.isUnderground] = [course.name, course.isUnderground];
+    this.projection = new Projection(course.path[0]!);
+    this.path = course.path.map((at) => this.projection.toPoint(at));
     this.along = distancesAlong(this.path);
-    this.pace = (isUnderground ? speeds.underground : speeds.road) / 3.6;
-    const first = stops[firstStop]!.metres;
-    const ahead: { metres: number; stop?: Stop }[] = [
-      ...stops.slice(firstStop).map((stop) => ({ metres: stop.metres, stop })),
-      // Every other light is red.
-      ...lights.filter((metres, i) => metres > first && i % 2 === 0).map((metres) => ({ metres })),
-    ];
-    let [time, metres] = [wait, first];
-    this.halts = ahead
-      .sort((a, b) => a.metres - b.metres)
-      .map((halt) => {
-        const arrives = time + (halt.metres - metres) / this.pace;
-        [time, metres] = [arrives + (halt.stop === undefined ? atLight : atStop), halt.metres];
-        return { ...halt, arrives, leaves: time };
-      });
+    this.pace = paceOf(course);
+    const all = timetable(course);
+    const from = all.findIndex(({ stop }) => stop === course.stops[firstStop]);
+    const later = wait - all[from]!.arrives;
+    this.halts = all.slice(from).map((halt) => {
+      return { ...halt, arrives: halt.arrives + later, leaves: halt.leaves + later };
+    });
   }
 
   get position(): LatLng {

@@ -1,0 +1,58 @@
+import { Hono } from "hono";
+import { z } from "zod";
+import type { CloudEnv } from "../cloud-env.ts";
+import { check, success } from "../envelope.ts";
+import { openTown } from "../places/town.ts";
+import { planRides } from "./plan-rides.ts";
+import { strategies, type StrategyNumber } from "./strategies.ts";
+import { TownLines } from "./town-lines.ts";
+import { transitAnswer } from "./transit-answer.ts";
+
+/** Longitude first. */
+const place = z
+  .string()
+  .regex(/^-?\d{1,3}(\.\d+)?,-?\d{1,2}(\.\d+)?$/)
+  .transform((text) => {
+    const [longitude, latitude] = text.split(",").map(Number) as [number, number];
+    return { latitude, longitude };
+  });
+
+const routeQuery = z.object({
+  ...{ origin: place, destination: place },
+  ...{ city1: z.string().min(1), city2: z.string().min(1) },
+  strategy: z
+    .string()
+    .refine((text) => text in strategies)
+    .transform((text) => Number(text) as StrategyNumber),
+  alternative_route: z.coerce.number().int().min(1).max(10).default(5),
+});
+
+/** The time of day by which a phone's rides are planned, as "22:05", where somebody at the desk has set one. */
+export type Clocks = Map<string, string>;
+export const clockForm = z.strictObject({ time: z.iso.time({ precision: -1 }).nullable() });
+
+let lines: Promise<TownLines> | undefined;
+const openLines = () =>
+  (lines ??= openTown().then(
+    (town) => new TownLines(town),
+    (error: unknown) => {
+      lines = undefined;
+      throw error;
+    },
+  ));
+
+export const transitRoom = (clocks: Clocks) =>
+  new Hono<CloudEnv>().get("/navigation/direction/transit", async (c) => {
+    const { origin, destination, strategy, alternative_route } = check(routeQuery, c.req.query());
+    const town = await openLines();
+    const now = secondsOfDay(clocks.get(c.get("phone")));
+    const plans = planRides(town, { from: origin, to: destination, strategy, now, most: alternative_route });
+    const transits = plans.map((plan) => transitAnswer(plan, town.lines, now));
+    return success(c, { count: transits.length, route: { transits } });
+  });
+
+function secondsOfDay(set: string | undefined) {
+  const time = new Date();
+  const [hours, minutes] = set?.split(":").map(Number) ?? [time.getHours(), time.getMinutes()];
+  return hours! * 3600 + minutes! * 60;
+}
