@@ -1,6 +1,6 @@
 import { haversine, type LatLng } from "../../src/platform/map/engine/geometry.ts";
 import type { LineStop } from "../../src/platform/map/engine/transit.ts";
-import type { Plan } from "./plan.ts";
+import type { Plan, Ride } from "./plan.ts";
 import { inOrder, strategies, type StrategyNumber } from "./strategies.ts";
 import { type Line, type TownLines, waitFor } from "./town-lines.ts";
 import type { Walk } from "./walks.ts";
@@ -19,6 +19,8 @@ const farthestWalk = 1500;
 const mostRides = 3;
 /** Whoever rides wants to spare steps, and takes up to so much longer for it than on foot. */
 const worthIt = { walking: 0.75, duration: 1.75 };
+/** What a change must spare. */
+const spared = { seconds: 180, metres: 100 };
 
 /** How far somebody has got: at a stop, before boarding or after leaving. */
 type Reached = Plan & { readonly cost: number };
@@ -92,7 +94,7 @@ export function planRides(town: TownLines, { from, to, strategy, now, most }: Wi
 
   const isWorthIt = (plan: Plan) =>
     !onFoot || (plan.walking < onFoot.distance * worthIt.walking && plan.duration < onFoot.duration * worthIt.duration);
-  const useful = found.filter(isWorthIt);
+  const useful = found.filter((plan) => isWorthIt(plan) && !plan.rides.some(isRound));
   const sound = useful.filter((plan) => !useful.some((other) => isDetour(plan, other)));
   return withoutTwins(inOrder(sound, weigh)).slice(0, most);
 }
@@ -113,9 +115,14 @@ const plainName = ({ name }: Line) => name.replace(/\(.*$/, "");
 /** The other direction of a line is no change. */
 const isSameLine = (one: Line, other: Line) => plainName(one) === plainName(other);
 
-/** More changes that spare neither time nor steps. */
-const isDetour = (plan: Plan, other: Plan) =>
-  other.rides.length < plan.rides.length && other.duration <= plan.duration && other.walking <= plan.walking;
+/** More changes that spare neither much time nor many steps. */
+const isDetour = (plan: Plan, other: Plan) => {
+  const more = plan.rides.length - other.rides.length;
+  if (more <= 0) return false;
+  return other.duration < plan.duration + more * spared.seconds && other.walking < plan.walking + more * spared.metres;
+};
+/** Only to the other side of the street. */
+const isRound = ({ line, from, to }: Ride) => line.stops[from]!.name === line.stops[to]!.name;
 
 /** Several lines that ride between the same stops are one way with a choice of lines. */
 function withoutTwins(plans: readonly Plan[]): Plan[] {

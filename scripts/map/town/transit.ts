@@ -30,9 +30,26 @@ function drive(legs: readonly Leg[]): Spot[] {
 
 type Route = { ref: string; hours: string; first?: Stop[]; legs: readonly Leg[]; last?: Stop[] };
 
+/** Each point of a road's middle, moved to the side on which one drives. */
+const driven = (middles: readonly Spot[], aside: number): Spot[] =>
+  middles.map(([x, y], i) => {
+    const [from, to]: [Spot, Spot] = [middles[i - 1] ?? [x, y], middles[i + 1] ?? [x, y]];
+    const [dx, dy] = [to[0] - from[0], to[1] - from[1]];
+    const length = Math.hypot(dx, dy);
+    return [x + (dy / length) * aside, y - (dx / length) * aside];
+  });
+
 function buildBus(town: TownExtract, { ref, hours, first = [], legs, last = [] }: Route): void {
-  const stops = [...first, ...legs.flatMap(polesOn), ...last];
-  const path = [...first.map(([, at]) => at), ...drive(legs), ...last.map(([, at]) => at)];
+  const inTown = drive(legs);
+  const middles = [...first, ["", inTown[0]!], ["", inTown.at(-1)!], ...last].map(([, at]) => at as Spot);
+  const [road, poles] = [driven(middles, 4), driven(middles, 11)];
+  const lastFrom = first.length + 2;
+  const stops = [
+    ...first.map(([name], i): Stop => [name, poles[i]!]),
+    ...legs.flatMap(polesOn),
+    ...last.map(([name], i): Stop => [name, poles[lastFrom + i]!]),
+  ];
+  const path = [...road.slice(0, first.length), ...inTown, ...road.slice(lastFrom)];
   buildRoute(town, ref, stops, path, { route: "bus", opening_hours: hours }, { highway: "bus_stop" });
 }
 
@@ -53,12 +70,11 @@ export function buildTransit(town: TownExtract): void {
   const [, , wide, , goose, ferry] = across as [Street, Street, Street, Street, Street, Street];
   const [, , great, boat, crane] = along as [Street, Street, Street, Street, Street];
   const end = 1000;
-  /** Both directions, each with its own poles; the places out of town move to the other side of their road. */
+  /** Both directions, each with its own poles. */
   const both = (route: Route): void => {
     buildBus(town, route);
-    const back = (stops: Stop[] = []): Stop[] =>
-      stops.map(([name, [x, y]]): Stop => [name, [x + 14, y + 14]]).reverse();
-    buildBus(town, { ...route, first: back(route.last), legs: reverse(route.legs), last: back(route.first) });
+    const [first, last] = [route.last?.toReversed() ?? [], route.first?.toReversed() ?? []];
+    buildBus(town, { ...route, first, legs: reverse(route.legs), last });
   };
   both({
     ref: "12路",
@@ -89,23 +105,63 @@ export function buildTransit(town: TownExtract): void {
   const out: Leg = { on: boat, from: across[0]!.at, to: ferry.at };
   buildBus(town, { ref: "9路环线", hours: "07:00-20:00", legs: [out, ...reverse([out])] });
 
-  const metro = (ref: string, names: string, step: Spot): void => {
-    const stops = names
-      .split(" ")
-      .map((name, i) => far(name, wide.at + 1 + (i - 3) * step[0], great.at + 1 + (i - 3) * step[1]));
-    for (const [direction, list] of [stops, stops.toReversed()].entries()) {
-      const platforms = list.map(([name, [x, y]]): Stop => [name, [x + 2 + direction * 1.3, y - 2 - direction * 1.3]]);
-      const hours = { route: "subway", opening_hours: "06:30-23:00" };
-      buildRoute(
-        town,
-        ref,
-        platforms,
-        platforms.map(([, at]) => at),
-        hours,
-        { railway: "stop" },
-      );
+  // Through the middle of the town while everything else sleeps.
+  both({
+    ref: "夜1路",
+    hours: "23:00-05:50",
+    legs: [
+      { on: wide, from: -end, to: great.at },
+      { on: great, from: wide.at, to: goose.at },
+      { on: goose, from: great.at, to: end },
+    ],
+  });
+  buildMetro(town);
+}
+
+/** Under the two great streets, which the lines follow far out of the town. */
+function buildMetro(town: TownExtract): void {
+  const [lotus, , wide, , , ferry] = across as [Street, Street, Street, Street, Street, Street];
+  const [bamboo, , great, , crane] = along as [Street, Street, Street, Street, Street];
+  const metro = (ref: string, under: Street, stations: readonly (readonly [name: string, at: number])[]): void => {
+    for (const list of [stations, stations.toReversed()]) {
+      const leg = { on: under, from: list[0]![1], to: list.at(-1)![1] };
+      const platforms = list.map(([name, at]): Stop => [`${name}站`, beside(leg, at, 2)]);
+      const path = platforms.map(([, at]) => at);
+      const tags = { route: "subway", opening_hours: "06:30-23:00" };
+      buildRoute(town, ref, platforms, path, tags, { railway: "stop" });
     }
   };
-  metro("地铁1号线", "西渡站 苇塘站 听荷站 望澜站 石渡站 东岭站 机场北站", [1350, 40]);
-  metro("地铁2号线", "南坞站 柳堤站 竹里站 望澜站 鹤汀站 北溪大学站 云门站", [-60, 1200]);
+  // Where the lines cross, each has its own platforms, a few steps from the other's.
+  metro("地铁1号线", great, [
+    ["西渡", -4300],
+    ["苇塘", -2950],
+    ["听荷", lotus.at],
+    ["望澜", wide.at - 12],
+    ["石渡", ferry.at],
+    ["东岭", 2450],
+    ["机场北", 3800],
+  ]);
+  metro("地铁2号线", wide, [
+    ["南坞", -3780],
+    ["柳堤", -2580],
+    ["竹里", bamboo.at],
+    ["望澜", great.at + 12],
+    ["鹤汀", crane.at],
+    ["北溪大学", 2220],
+    ["云门", 3420],
+  ]);
+  buildEntrances(town, "听荷站", lotus, great, "BC");
+  buildEntrances(town, "石渡站", ferry, great, "AD");
+  buildEntrances(town, "竹里站", wide, bamboo, "AB");
+  buildEntrances(town, "鹤汀站", wide, crane, "ABCD");
+}
+
+/** Beside the footways at a junction's corners, lettered from the north-west on with the sun. */
+function buildEntrances(town: TownExtract, name: string, over: Street, and: Street, letters: string): void {
+  town.node([over.at + 1, and.at + 1], { railway: "station", station: "subway", name });
+  for (const letter of letters) {
+    const [east, north] = [letter === "B" || letter === "C" ? 1 : -1, letter < "C" ? 1 : -1];
+    const at: Spot = [over.at + east * (kerb(over) + 20), and.at + north * (kerb(and) + 2)];
+    town.node(at, { railway: "subway_entrance", name: `${name}${letter}口`, ref: letter });
+  }
 }

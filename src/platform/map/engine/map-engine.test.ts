@@ -106,10 +106,12 @@ test("each direction of a line has its own poles, on its own side of the road", 
   expect(engine.transit.direction("12路")).toEqual(there);
   const names = there!.stations.map(({ name }) => name);
   expect(back!.stations.map(({ name }) => name).toSorted()).toEqual(names.toSorted());
-  const poles = engine.transit.stations("溪桥白榆路口");
+  const poles = engine.transit.stations("溪桥松月路口");
   expect(poles.map(({ lines }) => lines)).toEqual([[there], [back]].map(([line]) => [line!.name]));
   expect(haversine(poles[0]!, poles[1]!)).toBeGreaterThan(10);
-  // Two lines of the metro meet here, each way with a platform of its own.
+  // The next bus of a line comes to the side where one stands.
+  for (const pole of poles) expect([engine.transit.course("12路", pole)!.name]).toEqual(pole.lines);
+  // Two lines of the metro meet here.
   expect(new Set(engine.transit.stations("望澜站").flatMap(({ lines }) => lines)).size).toBe(4);
 });
 

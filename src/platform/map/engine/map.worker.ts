@@ -31,7 +31,7 @@ const functions = {
   routes: async (from: LatLng, to: LatLng, wish?: RouteWish) => (await ready()).routes(from, to, wish),
   line: async (name: string) => (await ready()).transit.direction(name),
   stations: async (name: string, near?: LatLng) => (await ready()).transit.stations(name, near),
-  course: async (line: string) => (await ready()).transit.course(line),
+  course: async (line: string, near?: LatLng) => (await ready()).transit.course(line, near),
 };
 export type MapFunctions = typeof functions;
 

@@ -89,8 +89,9 @@ export class Transit {
     return near ? found.sort((a, b) => haversine(a, near) - haversine(b, near)) : found;
   }
 
-  course(name: string): TransitCourse | undefined {
-    const line = this.lineNamed(name);
+  /** A name without ends means the direction whose next bus comes to the pole nearest to a place. */
+  course(name: string, near?: LatLng): TransitCourse | undefined {
+    const line = this.lineNamed(name, near);
     if (!line) return undefined;
     const path = unpackPoints(line.path);
     const along = distancesAlong(path);
@@ -124,7 +125,18 @@ export class Transit {
     return met.filter((metres, i) => i === 0 || metres - met[i - 1]! > light.crossing);
   }
 
-  private lineNamed(name: string): TransitLine | undefined {
-    return this.lines.find((line) => line.name === name) ?? this.lines.find((line) => plain(line.name) === plain(name));
+  private lineNamed(name: string, near?: LatLng): TransitLine | undefined {
+    const exact = this.lines.find((line) => line.name === name);
+    const directions = exact ? [exact] : this.lines.filter((line) => plain(line.name) === plain(name));
+    if (!near || directions.length < 2) return directions[0];
+    const away = directions.map((line) => {
+      return Math.min(
+        ...this.stopsOf
+          .get(line)!
+          .slice(0, -1)
+          .map((stop) => haversine(stop, near)),
+      );
+    });
+    return directions[away.indexOf(Math.min(...away))];
   }
 }

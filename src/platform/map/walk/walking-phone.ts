@@ -121,11 +121,14 @@ export class WalkingPhone {
     this.moves.tell();
   }
 
-  /** Brings the next bus or train of a line to its stop nearest to the phone. Answers the stop's name. */
+  /**
+   * Brings the next bus or train of a line to its stop nearest to the phone; a name without ends means the direction that
+   * stops on this side of the street. Answers the stop's name.
+   */
   async waitFor(line: string, seconds = 20) {
-    const course = await this.map?.course(line);
-    if (!course || this.isAboard) return undefined;
     const here = this.position;
+    const course = await this.map?.course(line, here);
+    if (!course || this.isAboard) return undefined;
     // Nobody gets on at the last stop.
     const away = course.stops.slice(0, -1).map((stop) => haversine(stop, here));
     const nearest = away.indexOf(Math.min(...away));
