@@ -2,11 +2,11 @@ import AxeBuilder from "@axe-core/playwright";
 import { expect, test, type Page } from "@playwright/test";
 
 const address = "/?phone=simulated&user=ming";
-const question = "我说：前面有什么？";
-const answer = /^助手说：我是本地服务，只会说照片里有什么；.*README 里有说明。$/;
+const question = "我说： 前面有什么？";
+const answer = /^助手说： 我是本地服务，只会说照片里有什么；.*README 里有说明。$/;
 
 const openTab = (page: Page, name: string) => page.getByRole("button", { name: new RegExp(`^${name}，4之`) }).click();
-const messages = (page: Page) => page.getByRole("listitem");
+const messages = (page: Page) => page.locator("[data-message]");
 
 test("a question is answered aloud while the answer still comes, and both stay", async ({ page, context }) => {
   await page.goto(address);

@@ -1,8 +1,10 @@
 import type { FeatureModule } from "../ui/modules/feature-module.ts";
+import { imagePreviewRoute } from "./preview/image-preview-route.ts";
 
 export const chatModule: FeatureModule = {
   name: "chat",
   tab: "chat",
+  routes: [imagePreviewRoute],
   agents: ["ChatAgent"],
   destinations: [
     { path: "chat", intentAlias: "open_chat", label: "对话", shakeAction: "openChat" },

@@ -8,9 +8,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { ChatAgent } from "../chat-agent.ts";
 import type { ConversationEvent, ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
 import { joinResultTexts, type ChatMessage } from "../../conversations/messages/chat-message.ts";
-
-/** A message stays the same while it grows: `parts` is as much of it as is shown. */
-export type ShownMessage = Pick<MessageEvent, "message" | "parts">;
+import type { ShownMessage } from "../messages/shown-message.ts";
 
 export type AiChatState = {
   readonly isPageVisible: boolean;
@@ -32,6 +30,8 @@ export type AiChatEvent =
   | { type: "PageVisibilityChanged"; isVisible: boolean }
   | { type: "DraftChanged" | "SendTextMessage"; text: string }
   | { type: "ChatErrorOccurred"; error: AppException }
+  /** The message leaves the list once it is deleted. Whoever has asked hears whether it is. */
+  | { type: "DeleteMessage"; message: ChatMessage; ended: (error?: unknown) => void }
   /** Nobody wants to wait any longer. */
   | { type: "WaitCancelled" };
 
@@ -89,6 +89,8 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
         return this.send(event.text.trim());
       case "ChatErrorOccurred":
         return this.fail(event.error);
+      case "DeleteMessage":
+        return this.services.conversations.deleteMessageById(event.message.id).then(() => event.ended(), event.ended);
       case "WaitCancelled":
         return this.cancelWait();
       default:
