@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ShakeActionSetting } from "../../core/configuration/shortcut-config.ts";
 import type { AppRouteTarget } from "../../core/routes/app-route-target.ts";
+import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { runsUntilStopped } from "../../ui/tabs/ask-to-wait.ts";
 import { MainBloc } from "./main-bloc.ts";
 import { createTestServices } from "./test-services.ts";
 
@@ -13,9 +15,10 @@ afterEach(() => void vi.useRealTimers());
 
 async function openBloc() {
   const services = await createTestServices(await createTestPhone());
-  const bloc = new MainBloc(services, { announce: () => {} });
+  const announced: string[] = [];
+  const bloc = new MainBloc(services, { announce: (text) => void announced.push(text) });
   bloc.open();
-  return { services, bloc };
+  return { services, bloc, announced };
 }
 
 const stories: Record<string, { steps: Step[]; arrived?: string[] }> = {
@@ -106,6 +109,17 @@ test.each(Object.entries(stories))("%s", async (_, { steps, arrived = [] }) => {
     expect(`${state.type.replace(/Tab|State/g, "")} ${state.tab}${sources}`, step).toBe(expected);
   }
   expect(done).toEqual(arrived);
+});
+
+test("who tries to leave hears whether to wait or to stop what runs", async () => {
+  setTranslations({ A00166: "请稍等" });
+  const { bloc, announced } = await openBloc();
+  for (const source of ["photo", runsUntilStopped]) {
+    bloc.add({ type: "LockTabSwitch", source });
+    vi.advanceTimersByTime(2000);
+    bloc.add({ type: "TabTapped", tab: "chat" });
+  }
+  expect(announced).toEqual(["请稍等", "请先停止识别"]);
 });
 
 test("a shake does what the user has set, until the main screen goes", async () => {

@@ -77,7 +77,8 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
       case "TabTapped":
         return this.tapped(event.tab);
       case "ForceTabSwitch":
-        if (this.state.type === "TabLockedState" && event.tab !== this.state.tab) askToWait(this.announcer);
+        if (this.state.type === "TabLockedState" && event.tab !== this.state.tab)
+          askToWait(this.announcer, this.state.sources);
         return this.force(event);
       case "TabSwitchCompleted":
         return this.completed();
@@ -100,7 +101,7 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
       print("MainBloc: 正在切换中，忽略新切换请求");
     } else if (state.type === "TabLockedState") {
       print(() => `MainBloc: Tab 切换被锁定，来源: ${printed(state.sources)}`);
-      askToWait(this.announcer);
+      askToWait(this.announcer, state.sources);
     } else {
       print(() => `MainBloc: 开始切换 Tab ${printTabId(state.tab)} -> ${printTabId(tab)}`);
       this.lastTap = now;

@@ -199,7 +199,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     if (lockSources.size > 0) {
       log(() => `页面切换被锁定，来源: ${printed(lockSources)}`);
       // A route says so itself.
-      if (!fromRoute) askToWait(this.surroundings.announcer);
+      if (!fromRoute) askToWait(this.surroundings.announcer, lockSources);
       return;
     }
     log(() => `切换模式 ${printRecognitionType(type)} -> ${printRecognitionType(wanted)}`);
@@ -304,7 +304,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     if (!target) return;
     if (lockSources.size > 0) {
       log(() => `音量键切换识别类型被锁定，来源: ${printed(lockSources)}`);
-      return askToWait(this.surroundings.announcer);
+      return askToWait(this.surroundings.announcer, lockSources);
     }
     this.add({ type: "SwitchRecognitionType", target: target.type, fromRoute: false });
     clearTimeout(this.announcementTimer);

@@ -50,7 +50,7 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
   const openHelp = async () => {
     if (state.lockSources.size > 0) {
       print("RecognitionScreen: 当前处于锁定状态，无法打开帮助页面");
-      return askToWait(announcer);
+      return askToWait(announcer, state.lockSources);
     }
     await pages.open(helpArticleRoute, {
       title: translateKey("A00152"),

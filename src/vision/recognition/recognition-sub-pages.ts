@@ -2,6 +2,7 @@ import { print } from "../../core/print.ts";
 import { appRouteTarget, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
 import { ShownChoice, type Shown } from "../../core/shown.ts";
 import { translateKey } from "../../core/language/translations.ts";
+import { refusalOf } from "../../ui/tabs/ask-to-wait.ts";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
 import type { RecognitionBloc } from "./recognition-bloc.ts";
@@ -53,7 +54,7 @@ export class RecognitionSubPages {
     if (!this.links.has(type)) return `${translateKey(findTypeInfo(type).titleKey)}还没有完成，现在可以拍照识别`;
     print(() => `RecognitionScreen: handleRoute 切换到 ${printRecognitionType(type)}`);
     this.bloc.add({ type: "SwitchRecognitionType", target: type, fromRoute: true });
-    if (this.bloc.state.type !== type) return translateKey("A00166");
+    if (this.bloc.state.type !== type) return refusalOf(this.bloc.state.lockSources);
     if (actionId !== undefined) this.bring(type, appRouteTarget([], actionId, params));
     return undefined;
   }

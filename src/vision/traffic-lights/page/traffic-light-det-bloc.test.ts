@@ -214,7 +214,7 @@ test.each(cuts)("%s, cut off by %s: all is silent and given back, and the next t
   looks.at(-1)!.resolve(seen([lamp(0, 40)]));
   await pass(40);
   expect(user.now.sounds).toEqual(["redLight"]);
-  expect([...locks]).toEqual(["traffic_light_det_screen"]);
+  expect([...locks]).toEqual(["runsUntilStopped"]);
 });
 
 test("a finder that can't be loaded is told once, and a tap loads it again and begins", async () => {

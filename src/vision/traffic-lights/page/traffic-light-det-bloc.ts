@@ -9,7 +9,7 @@ import { whileShown } from "../../../core/shown.ts";
 import type { AudioSession } from "../../../platform/sound/audio-session.ts";
 import { TimeLimitError, withTimeLimit } from "../../../platform/time-limit.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
-import { askToWait } from "../../../ui/tabs/ask-to-wait.ts";
+import { askToWait, runsUntilStopped } from "../../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
 import { TrafficLightExposure, type TrafficLightExposureMode } from "../traffic-light-exposure.ts";
@@ -60,7 +60,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private readonly exposure: TrafficLightExposure;
   private readonly view: SteadyView;
   private endWatch: (() => void) | undefined;
-  private isLocked = false;
+  private lockedBy: string | undefined;
   /** The page with the error lies over this one. */
   private isTelling = false;
   /** The finder couldn't be loaded. Tried again by itself, it would only fail again and again before the user. */
@@ -81,7 +81,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
     this.keep(() => {
       this.letGo();
       this.services.finder.unload();
-      if (this.isLocked) tab.unlock(pageName);
+      if (this.lockedBy !== undefined) tab.unlock(this.lockedBy);
     });
     this.keep(this.services.camera.onChange(() => this.cameraChanged()));
     // A short sound of another app only lowers ours.
@@ -124,12 +124,13 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   /** Nobody leaves the page by mistake while it is at work. */
   private followLock() {
     const { tab } = this.surroundings;
-    const isBusy = this.isOn || this.state.kind === "loading";
-    const isLocked = isBusy && tab.shown.isShown && this.services.camera.isCameraReady;
-    if (isLocked === this.isLocked) return;
-    this.isLocked = isLocked;
-    if (isLocked) tab.lock(pageName);
-    else tab.unlock(pageName);
+    const work = this.isOn ? runsUntilStopped : this.state.kind === "loading" ? pageName : undefined;
+    const source = tab.shown.isShown && this.services.camera.isCameraReady ? work : undefined;
+    const former = this.lockedBy;
+    if (source === former) return;
+    this.lockedBy = source;
+    if (source !== undefined) tab.lock(source);
+    if (former !== undefined) tab.unlock(former);
   }
 
   private async show(work: Work<TrafficLightDetState>) {
