@@ -9,7 +9,6 @@ export const RouteCard = ({ label, isSelected, onSelect, children }: RouteCardPr
   <ToggleButton
     className={styles["card"]!}
     aria-label={label}
-    data-answer
     isSelected={isSelected}
     onChange={(isOn) => isOn && onSelect()}
   >

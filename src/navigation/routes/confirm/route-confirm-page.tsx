@@ -3,7 +3,7 @@ import { Button } from "react-aria-components";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useFocusRescue } from "../../../ui/behaviours/use-focus-rescue.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
-import { usePage, useUi, type PageProps } from "../../../ui/pages/page-context.ts";
+import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
 import { PillButton } from "../../../ui/pieces/pill-button.tsx";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
@@ -30,12 +30,17 @@ export function RouteConfirmPage({ args, neighbours, journeys }: RouteConfirmPag
   const { travelMode } = state;
   const { isLoading, error, count } = shownRoutes(state);
   const answer = useRef<HTMLElement>(null);
+  const [isRetried, setRetried] = useState(false);
   useRouteNews(state.news, isLoading);
-  useAnswerFocus(answer, isLoading ? undefined : `${travelMode} ${error} ${count}`);
+  useAnswerFocus(answer, isLoading || !isRetried ? undefined : `${travelMode} ${error} ${count}`);
 
   const start = () => {
     const { journey } = bloc;
     if (journey) void journeys.start(journey, ui);
+  };
+  const retry = () => {
+    setRetried(true);
+    bloc.add({ type: "retried" });
   };
   const select = (index: number) => bloc.add({ type: "routeSelected", index });
   const isBarShown = travelMode === "walking" || isLoading || count > 0;
@@ -72,17 +77,12 @@ export function RouteConfirmPage({ args, neighbours, journeys }: RouteConfirmPag
         />
       )}
       <section ref={answer}>
-        {isLoading ? (
+        {isLoading || error ? (
           <div className={styles["sentence"]}>
-            <TurningRing />
-            <p>{planning}</p>
-          </div>
-        ) : error ? (
-          <div className={styles["sentence"]}>
-            <p tabIndex={-1} data-answer>
-              {error}
-            </p>
-            <PushButton onPress={() => bloc.add({ type: "retried" })}>重试</PushButton>
+            {isLoading && <TurningRing />}
+            <p>{isLoading ? planning : error}</p>
+            {/* The same button while it tries: the reader's focus stays on it. */}
+            {(error || isRetried) && <PushButton onPress={retry}>重试</PushButton>}
           </div>
         ) : travelMode === "walking" ? (
           <WalkingRoutes routes={state.routes} selectedIndex={state.selectedRouteIndex} onSelect={select} />
@@ -94,16 +94,14 @@ export function RouteConfirmPage({ args, neighbours, journeys }: RouteConfirmPag
   );
 }
 
-/** The button that asked for another try has gone: the reader goes on with what came of it. */
+/** Once another try has brought routes, its button has gone: the reader goes on with the first of them. */
 function useAnswerFocus(section: React.RefObject<HTMLElement | null>, rest: string | undefined) {
-  const { phase } = usePage();
   const [first] = useState(() => ({
     get current() {
-      return section.current?.querySelector<HTMLElement>("[data-answer]") ?? null;
+      return section.current?.querySelector("button") ?? null;
     },
   }));
-  // On a new page the reader begins with the title.
-  useFocusRescue(first, phase === "standing" ? rest : undefined, 400);
+  useFocusRescue(first, rest);
 }
 
 function Endpoints({ state, bloc }: { state: RouteConfirmState; bloc: RouteConfirmBloc }) {

@@ -7,6 +7,8 @@ export const planning = "正在规划路线...";
 
 /** A screen reader first says what it has landed on. */
 const landing = 800;
+/** A reader whose focus moves now says that over everything else. */
+const moving = 100;
 /** Whoever waits longer hears why. */
 const patience = 1000;
 
@@ -28,7 +30,7 @@ export function useRouteNews(news: RouteConfirmState["news"], isLoading: boolean
         told.current = news;
         announcer.announce(news.text);
       },
-      Math.max(0, readySince.current + landing - performance.now()),
+      Math.max(moving, readySince.current + landing - performance.now()),
     );
     return () => clearTimeout(timer);
   }, [announcer, isReady, news]);
