@@ -63,8 +63,8 @@ test("a link to a place asks for the entrance, the nearest first, and one to now
   await expect(page.getByRole("dialog").getByRole("listitem").first()).toHaveText(/北门.*距离最近/);
   await expect(page.getByRole("dialog").getByRole("listitem").last()).toContainText("停车场");
   await page.getByRole("button", { name: "北门，距离最近" }).click();
-  await expect(page.getByRole("heading", { name: "地点详情" })).toBeFocused();
-  await expect(page.getByText(/^云渡广场（北门），\d+米/)).toBeAttached();
+  await expect(page.getByRole("heading", { name: "路线规划" })).toBeFocused();
+  await expect(page.getByRole("button", { name: "终点 云渡广场（北门）" })).toBeVisible();
 
   await link("人民广场");
   await expect(page.getByRole("textbox", { name: "搜索目的地" })).toHaveValue("人民广场");

@@ -1,5 +1,6 @@
 import type { FeatureModule } from "../ui/modules/feature-module.ts";
 import { placeMapRoute, placeRoute } from "./place/place-route.ts";
+import { endpointSearchRoute, routeConfirmRoute } from "./routes/confirm/route-confirm-route.ts";
 import { searchRoute } from "./search/search-route.ts";
 
 const journeyTypes = ["walking", "transit", "driving"];
@@ -7,7 +8,7 @@ const journeyTypes = ["walking", "transit", "driving"];
 export const navigationModule: FeatureModule = {
   name: "navigation",
   tab: "navigation",
-  routes: [searchRoute, placeRoute, placeMapRoute],
+  routes: [searchRoute, placeRoute, placeMapRoute, routeConfirmRoute, endpointSearchRoute],
   destinations: [
     {
       path: "navigation",

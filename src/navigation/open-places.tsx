@@ -8,6 +8,8 @@ import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-s
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
 import { featurePage, type FeaturePage, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
+import { JourneyHost } from "./journey/journey-host.ts";
 import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
 import { PlaceMapScreen } from "./place/place-map-screen.tsx";
@@ -16,6 +18,10 @@ import { placeMapRoute, placeRoute } from "./place/place-route.ts";
 import { NavigationApiService } from "./places/navigation-api-service.ts";
 import { NavigationDataService } from "./places/navigation-data-service.ts";
 import { Whereabouts } from "./places/whereabouts.ts";
+import { EndpointSearchPage } from "./routes/confirm/endpoint-search-page.tsx";
+import { JourneyStart } from "./routes/confirm/journey-start.ts";
+import { RouteConfirmPage } from "./routes/confirm/route-confirm-page.tsx";
+import { endpointSearchRoute, routeConfirmRoute } from "./routes/confirm/route-confirm-route.ts";
 import { SearchPage } from "./search/search-page.tsx";
 import { searchRoute } from "./search/search-route.ts";
 import type { VoiceInteractionService } from "./voice-button/voice-interaction-service.ts";
@@ -33,6 +39,16 @@ export function openPlaces(
     NavigationApiService,
     () => new NavigationApiService(get(httpClientKey), get(AmapNativeService)),
   );
+  registry.registerLazySingleton(JourneyHost, () => new JourneyHost());
+  registry.registerLazySingleton(
+    JourneyStart,
+    () =>
+      new JourneyStart({
+        permissions: get(DevicePermissions),
+        provider: get(LocationProvider),
+        host: get(JourneyHost),
+      }),
+  );
   const [map, data, api] = [get(AmapNativeService), get(NavigationDataService), get(NavigationApiService)];
   const maps = new NativeMapOperations(platform.channels);
   const whereabouts = new Whereabouts(get(LocationProvider), map);
@@ -43,7 +59,7 @@ export function openPlaces(
     createVibration: () => new NavigationVibrationHelper(get(VibrateService)),
   };
   const placeNeighbours = {
-    ...{ data, api, maps },
+    ...{ data, api, maps, whereabouts },
     mapStyle: () => get(ConfigManager).getConfigDomain("navigation").mapStyleType,
   };
   const pages: readonly FeaturePage[] = [
@@ -52,6 +68,12 @@ export function openPlaces(
     )),
     featurePage(placeRoute, (props) => (
       <PlacePage {...props} neighbours={placeNeighbours} vibration={get(VibrateService)} />
+    )),
+    featurePage(routeConfirmRoute, (props) => (
+      <RouteConfirmPage {...props} neighbours={{ map, api, whereabouts }} journeys={get(JourneyStart)} />
+    )),
+    featurePage(endpointSearchRoute, (props) => (
+      <EndpointSearchPage {...props} neighbours={{ map, data, whereabouts, createVoice }} spoken={spoken} />
     )),
     featurePage(placeMapRoute, (props) => <PlaceMapScreen {...props} maps={maps} />),
   ];

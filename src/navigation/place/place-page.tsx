@@ -9,6 +9,7 @@ import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { Icon, type IconName } from "../../ui/icons/icon.tsx";
 import { NativeMapView } from "../../ui/map/native-map-view.tsx";
 import { useUi, type PageProps } from "../../ui/pages/page-context.ts";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
 import { searchRoute } from "../search/search-route.ts";
@@ -17,8 +18,12 @@ import styles from "./place-page.module.css";
 import { placeMapRoute, type ShownPlace } from "./place-route.ts";
 import { PoiDetailBloc, type PoiDetailNeighbours } from "./poi-detail-bloc.ts";
 import { placeOfSubPoi, subPlaceName } from "./sub-place-order.ts";
+import { useWayTo, type WayToNeighbours } from "./use-way-to.ts";
 
-type PlacePageProps = PageProps<ShownPlace> & { neighbours: PoiDetailNeighbours; vibration: VibrateService };
+type PlacePageProps = PageProps<ShownPlace> & {
+  neighbours: PoiDetailNeighbours & WayToNeighbours;
+  vibration: VibrateService;
+};
 
 /** A reader needs a moment to say what the press has made of the button. */
 const afterPress = 100;
@@ -27,7 +32,8 @@ export function PlacePage({ args, neighbours, vibration }: PlacePageProps) {
   const { announcer, pages } = useUi();
   const { currentLocation } = args;
   const bloc = useBloc(() => new PoiDetailBloc(args.place, neighbours));
-  const { poi, isFavorite, message, subPois } = useBlocState(bloc);
+  const { poi, isFavorite, message, subPois, isLoadingSubPois } = useBlocState(bloc);
+  const wayTo = useWayTo(neighbours);
   useEffect(() => {
     if (!message) return;
     const timer = setTimeout(() => showSnackBar(announcer, message.text, { duration: 2000 }), afterPress);
@@ -35,20 +41,26 @@ export function PlacePage({ args, neighbours, vibration }: PlacePageProps) {
   }, [announcer, message]);
 
   const openMap = () => pages.open(placeMapRoute, { name: poi.name, ...poi.location });
+  const lead = () => void wayTo({ place: poi, currentLocation }, isLoadingSubPois ? undefined : subPois);
   const actions = (
-    <div className={styles["actions"]}>
-      <ActionButton
-        icon={isFavorite ? "star-filled" : "star"}
-        label={isFavorite ? "已收藏" : "收藏"}
-        isOn={isFavorite}
-        onPress={() => bloc.add({ type: "favoriteToggled" })}
-      />
-      <ActionButton
-        icon="search"
-        label="搜索周边"
-        onPress={() => void pages.open(searchRoute, { currentLocation, centerPoi: poi })}
-      />
-    </div>
+    <>
+      <div className={styles["actions"]}>
+        <ActionButton
+          icon={isFavorite ? "star-filled" : "star"}
+          label={isFavorite ? "已收藏" : "收藏"}
+          isOn={isFavorite}
+          onPress={() => bloc.add({ type: "favoriteToggled" })}
+        />
+        <ActionButton
+          icon="search"
+          label="搜索周边"
+          onPress={() => void pages.open(searchRoute, { currentLocation, centerPoi: poi })}
+        />
+      </div>
+      <PushButton look="primary" onPress={lead}>
+        路线
+      </PushButton>
+    </>
   );
   return (
     <ScreenFrame title="地点详情" footer={actions}>

@@ -66,6 +66,6 @@ export class SpokenWay {
     const chosen = await this.picker.pick({ place, currentLocation });
     if (!chosen || !isWanted()) return;
     const journeyType = journeyTypeOf({ type: "navigate", params }) as JourneyType;
-    await leadToPlace(this.pages, { place: chosen, currentLocation, origin, journeyType });
+    await leadToPlace(this.pages, { place: chosen, currentLocation, origin, journeyType, announceOnLoad: true });
   }
 }

@@ -43,6 +43,7 @@ function serviceWith({ tips = { code: 0, data: { tips: [] } }, byId, byName }: A
   const map = {
     searchPoiById: async (id: string) => (asked.push(id), byId),
     searchPoiWithSubPois: async (name: string) => (asked.push(name), byName),
+    calculateSimpleWalkingRoute: async () => undefined,
   };
   return { asked, service: new NavigationApiService(http, map) };
 }

@@ -9,10 +9,20 @@ import {
 } from "../../core/cloud/service-answer.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { withTimeLimit } from "../../platform/time-limit.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import { isSdkMap, type SdkMap } from "../../positioning/map-sdk/map-fields.ts";
 import type { PoiResult, SubPoi } from "../../positioning/map-sdk/poi-result.ts";
+import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
+import { readTransitRoutes } from "../routes/transit-answer.ts";
+import { transitStrategies, type TransitRoute, type TransitStrategy } from "../routes/transit-route.ts";
+import {
+  alignSubwayEntrances,
+  supplementWalkingLegs,
+  walkPlanner,
+  type RouteEnds,
+} from "../routes/walking-supplement.ts";
 import { matchEntranceTips } from "./entrance-tips.ts";
 import { identityOfSubPoi, isSamePlace, isSomewhere, mapIdOf } from "./same-place.ts";
 
@@ -26,11 +36,26 @@ export type PlaceWithParts = {
 /** Farther away, a place that only bears the name is another one. */
 const namesakeReach = 200;
 
+export type TransitQuestion = RouteEnds & {
+  /** Their codes or names. */
+  readonly originCity: string;
+  readonly destinationCity: string;
+  readonly strategy: TransitStrategy;
+};
+
+/** So much of the time is left, in milliseconds, when the last walk is given up. */
+const timeToAnswer = 200;
+
+const coordinatePair = ({ latitude, longitude }: LatLng) => `${longitude.toFixed(6)},${latitude.toFixed(6)}`;
+
 /** What navigation asks the cloud service. Its failures are `AppException`s. */
 export class NavigationApiService {
   constructor(
     private readonly http: HttpClient,
-    private readonly map: Pick<AmapNativeService, "searchPoiById" | "searchPoiWithSubPois">,
+    private readonly map: Pick<
+      AmapNativeService,
+      "searchPoiById" | "searchPoiWithSubPois" | "calculateSimpleWalkingRoute"
+    >,
   ) {}
 
   /** The place with all ways into it: the map's own, and from the tips those that it lacks. */
@@ -60,11 +85,34 @@ export class NavigationApiService {
       keywords: placeName.replace(/[\u00B7\u30FB\u2027\uFF65]/g, ""),
       datatype: "poi",
       ...(city && { city }),
-      ...(latitude !== 0 && longitude !== 0 && { location: `${longitude.toFixed(6)},${latitude.toFixed(6)}` }),
+      ...(latitude !== 0 && longitude !== 0 && { location: coordinatePair({ latitude, longitude }) }),
     };
     const answer = await this.get("/v1/navigation/search/inputtips", query, "出入口搜索失败");
     const { tips } = answer;
     return Array.isArray(tips) ? (tips as unknown[]).map(requireMap) : [];
+  }
+
+  /** The ways by bus and metro, with the walks that could be planned in time. */
+  async planTransitRoutes(question: TransitQuestion, timeLimit: number): Promise<readonly TransitRoute[]> {
+    const begin = performance.now();
+    const routes = await withTimeLimit(this.requestTransitRoutes(question), timeLimit, "The transit routes");
+    print(`NavigationApiService: [raw] 后台返回 ${routes.length} 条原始路线`);
+    const planWalk = walkPlanner(this.map, timeLimit - (performance.now() - begin) - timeToAnswer);
+    const whole = await Promise.all(routes.map((route) => supplementWalkingLegs(route, question, planWalk)));
+    return whole.map(alignSubwayEntrances);
+  }
+
+  private async requestTransitRoutes({ origin, destination, strategy, ...cities }: TransitQuestion) {
+    const query = {
+      origin: coordinatePair(origin),
+      destination: coordinatePair(destination),
+      city1: cities.originCity,
+      city2: cities.destinationCity || cities.originCity,
+      strategy: String(transitStrategies[strategy].number),
+      ...{ alternative_route: "10", nightflag: "1", show_fields: "cost,navi,polyline" },
+    };
+    const answer = await this.get("/v1/navigation/direction/transit", query, "公交路线规划失败");
+    return readTransitRoutes(answer);
   }
 
   private async findMain(place: PoiResult) {

@@ -12,13 +12,16 @@ type PlaceRowProps = {
   address: string;
   isRecent?: boolean;
   onPress: () => void;
+  /** Where a way can begin: another button beside it. */
+  onLead?: (() => void) | undefined;
 };
 
-/** A place in a list: one button, which says all that stands on it. */
-export function PlaceRow({ placeKey, name, distance = 0, address, isRecent = false, onPress }: PlaceRowProps) {
+/** A place in a list: one button, which says all that stands on it, and perhaps one to go there. */
+export function PlaceRow({ placeKey, name, distance = 0, address, isRecent = false, ...actions }: PlaceRowProps) {
+  const { onPress, onLead } = actions;
   const away = distance >= 1 ? formatRouteDistance(distance) : "";
   const label = [name, away, address, isRecent && "最近浏览"].filter(Boolean).join("，");
-  return (
+  const row = (
     <Button className={styles["row"]!} data-place={placeKey} aria-label={label} onPress={onPress}>
       <span aria-hidden className={styles["name"]}>
         {name}
@@ -33,5 +36,14 @@ export function PlaceRow({ placeKey, name, distance = 0, address, isRecent = fal
       </span>
       <Icon name="chevron-right" size={18} />
     </Button>
+  );
+  if (!onLead) return row;
+  return (
+    <div className={styles["line"]}>
+      {row}
+      <Button className={styles["way"]!} onPress={onLead}>
+        路线
+      </Button>
+    </div>
   );
 }

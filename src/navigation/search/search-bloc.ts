@@ -84,7 +84,7 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
       case "queryChanged":
         return this.followTyping(event.text.trim(), event.isComposing === true, work);
       case "submitted":
-        return this.submit(event.keyword.trim(), work);
+        return this.submit(event.keyword.trim(), event.isCounted === true, work);
       case "nearbyRequested":
         return this.answer({ keyword: event.keyword, isNearby: true, isLanding: true }, work);
       case "loadMoreRequested":
@@ -145,12 +145,12 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
     if (isNewest()) await this.answer({ keyword: text, isNearby: this.isAround }, work);
   }
 
-  private async submit(keyword: string, work: Work<SearchState>) {
+  private async submit(keyword: string, isCounted: boolean, work: Work<SearchState>) {
     const { query, results, isLoading, isInputPending } = this.state;
     if (keyword === "") return this.clear(work);
-    const isAnswered = query === keyword && !isLoading && !isInputPending && results.length > 0;
+    const isAnswered = !isCounted && query === keyword && !isLoading && !isInputPending && results.length > 0;
     if (isAnswered) return work.emit({ ...this.state, landing: { place: results[0]! } });
-    await this.answer({ keyword, isNearby: this.isAround, isLanding: true }, work);
+    await this.answer({ keyword, isNearby: this.isAround, isCounted, isLanding: true }, work);
   }
 
   private async answer(question: Question, work: Work<SearchState>) {

@@ -25,7 +25,8 @@ type SearchHomeProps = {
   position: LatLng | undefined;
   centerPoi: PoiResult | undefined;
   onCategory: (name: string) => void;
-  onChoose: (place: PoiResult) => void;
+  onChoose: (place: PoiResult) => unknown;
+  onLead?: (place: PoiResult) => unknown;
   onClearHistory: () => void;
 };
 
@@ -55,17 +56,20 @@ export const CentreCard = ({ place, userCity }: { place: PoiResult; userCity: st
   </div>
 );
 
-type KeptPlacesProps = Omit<SearchHomeProps, "centerPoi" | "onCategory">;
+type KeptPlacesProps = Omit<SearchHomeProps, "centerPoi" | "onCategory" | "onClearHistory"> & {
+  onClearHistory?: () => void;
+};
 
-function KeptPlaces({ state, userCity, position, onChoose, onClearHistory }: KeptPlacesProps) {
+/** Where the user has been looking, and what they keep. */
+export function KeptPlaces({ state, userCity, position, onChoose, onLead, onClearHistory }: KeptPlacesProps) {
   const { pages } = useUi();
   const [isOnFavorites, setOnFavorites] = useState(false);
   const visited = state.history.filter(isVisitedPlace);
   if (visited.length === 0 && state.favorites.length === 0) return null;
 
-  const askToClear = async () => {
+  const askToClear = async (clear: () => void) => {
     const texts = { title: "清空历史记录", message: "确定要清空所有历史记录吗？", confirmLabel: "清空" };
-    if (await showConfirmationDialog(pages, texts)) onClearHistory();
+    if (await showConfirmationDialog(pages, texts)) clear();
   };
   const places = isOnFavorites
     ? state.favorites.map((favorite) => ({ key: favorite.id, place: placeOfFavorite(favorite) }))
@@ -75,15 +79,17 @@ function KeptPlaces({ state, userCity, position, onChoose, onClearHistory }: Kep
       <div className={styles["tabs"]}>
         <PillButton label="历史记录" selected={!isOnFavorites} onPress={() => setOnFavorites(false)} />
         <PillButton label="收藏夹" selected={isOnFavorites} onPress={() => setOnFavorites(true)} />
-        {!isOnFavorites && visited.length > 0 && (
-          <PushButton look="link" onPress={() => void askToClear()}>
+        {onClearHistory && !isOnFavorites && visited.length > 0 && (
+          <PushButton look="link" onPress={() => void askToClear(onClearHistory)}>
             清空
           </PushButton>
         )}
       </div>
+      {isOnFavorites && places.length === 0 && <p className={styles["sentence"]}>暂无收藏地点</p>}
       <ul className={styles["list"]}>
         {places.map(({ key, place }) => {
           const distance = position && Math.trunc(distanceTo(position, place.location));
+          const known = distance === undefined ? place : { ...place, distance };
           return (
             <li key={key}>
               <PlaceRow
@@ -91,7 +97,8 @@ function KeptPlaces({ state, userCity, position, onChoose, onClearHistory }: Kep
                 name={place.name}
                 distance={distance}
                 address={shortAddress(place.address, undefined, userCity)}
-                onPress={() => onChoose(distance === undefined ? place : { ...place, distance })}
+                onPress={() => onChoose(known)}
+                onLead={onLead && (() => onLead(known))}
               />
             </li>
           );

@@ -1,23 +1,23 @@
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { Button } from "react-aria-components";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { effectivePoint } from "../../positioning/map-sdk/location-data.ts";
-import { requestAccessibilityFocus, useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
-import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
+import { useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
-import { useIsShown, useShown } from "../../ui/behaviours/use-shown.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
-import { usePage, useUi, type PageProps } from "../../ui/pages/page-context.ts";
-import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
+import { useUi, type PageProps } from "../../ui/pages/page-context.ts";
 import { placeRoute } from "../place/place-route.ts";
-import { SearchBloc, type SearchNeighbours } from "./search-bloc.ts";
+import { useWayTo } from "../place/use-way-to.ts";
+import type { SearchNeighbours } from "./search-bloc.ts";
+import { SearchAnswer, useSearchNews } from "./search-answer.tsx";
 import { SearchBox } from "./search-box.tsx";
 import { CentreCard, SearchHome } from "./search-home.tsx";
 import styles from "./search-page.module.css";
-import { placeKeyOf, SearchResults } from "./search-results.tsx";
+import { SearchResults } from "./search-results.tsx";
 import type { SearchSettings } from "./search-route.ts";
-import { nothingFound, type SearchState } from "./search-state.ts";
 import { SpokenSearch, type SpokenSearchNeighbours } from "./spoken-search.tsx";
+
+import { useSearch } from "./use-search.ts";
 
 type SearchPageProps = PageProps<SearchSettings> & {
   neighbours: Omit<SearchNeighbours, "shown">;
@@ -27,12 +27,11 @@ type SearchPageProps = PageProps<SearchSettings> & {
 /** Finds a place by typing, by voice or by its kind. */
 export function SearchPage({ args, neighbours, spoken }: SearchPageProps) {
   const { pages, platform } = useUi();
-  const { currentLocation, centerPoi, initialKeyword = "", autofocus = false } = args;
-  const shown = useShown();
-  const bloc = useBloc(() => new SearchBloc(args, { ...neighbours, shown }));
-  const state = useBlocState(bloc);
-  const [text, setText] = useState(initialKeyword);
-  const box = useRef<HTMLInputElement>(null);
+  const { centerPoi, initialKeyword = "", autofocus = false } = args;
+  const { bloc, state, isHome, location, userCity, text, setText, box, change, submit, clear } = useSearch(
+    args,
+    neighbours,
+  );
   const title = useRef<HTMLHeadingElement>(null);
   const content = useRef<HTMLElement>(null);
   const [start] = useState(() => ({
@@ -43,26 +42,18 @@ export function SearchPage({ args, neighbours, spoken }: SearchPageProps) {
   }));
 
   useAccessibilityFocus(start);
-  useNews(state, content);
-  const isHome = text === "" && state.query === "" && !state.errorMessage;
+  useSearchNews(state, content);
   useFocusRescue(title, isHome ? `${state.history.length} ${state.favorites.length}` : undefined);
 
-  const location = neighbours.whereabouts.known(currentLocation);
-  const userCity = state.city ?? location?.city;
-  const open = async (place: PoiResult) => {
+  const wayTo = useWayTo(spoken);
+  const choose = async (place: PoiResult) => {
     platform.system.hideKeyboard();
     await bloc.recordSearchHistory(text.trim() || place.name, place);
-    void pages.open(placeRoute, { place, currentLocation: location });
+    return { place, currentLocation: location };
   };
-  const clear = () => {
-    setText("");
-    bloc.add({ type: "cleared" });
-    box.current?.focus();
-  };
-  const submit = (keyword: string) => {
-    platform.system.hideKeyboard();
-    setText(keyword);
-    bloc.add({ type: "submitted", keyword });
+  const choices = {
+    onChoose: async (place: PoiResult) => void pages.open(placeRoute, await choose(place)),
+    onLead: async (place: PoiResult) => wayTo(await choose(place)),
   };
   const searchNearby = (keyword: string) => {
     platform.system.hideKeyboard();
@@ -84,10 +75,7 @@ export function SearchPage({ args, neighbours, spoken }: SearchPageProps) {
           text={text}
           hint={centerPoi ? `搜索「${centerPoi.name}」周边` : "搜索目的地"}
           autoFocus={autofocus && initialKeyword === ""}
-          onChange={(next, isComposing) => {
-            setText(next);
-            bloc.add({ type: "queryChanged", text: next, isComposing });
-          }}
+          onChange={change}
           onSubmit={() => submit(text)}
           onClear={clear}
         />
@@ -116,60 +104,21 @@ export function SearchPage({ args, neighbours, spoken }: SearchPageProps) {
             position={location && effectivePoint(location)}
             centerPoi={centerPoi}
             onCategory={searchNearby}
-            onChoose={(place) => void open(place)}
+            {...choices}
             onClearHistory={() => bloc.add({ type: "historyCleared" })}
           />
         ) : (
-          <Answer state={state}>
+          <SearchAnswer state={state}>
             {centerPoi && <CentreCard place={centerPoi} userCity={userCity} />}
             <SearchResults
               state={state}
               userCity={userCity}
-              onChoose={(place) => void open(place)}
+              {...choices}
               onMore={() => bloc.add({ type: "loadMoreRequested" })}
             />
-          </Answer>
+          </SearchAnswer>
         )}
       </main>
     </div>
   );
-}
-
-/** The list, or what stands in its place. */
-function Answer({ state, children }: { state: SearchState; children: React.ReactNode }) {
-  const { isLoading, isInputPending, errorMessage, results } = state;
-  if (isLoading || isInputPending) return <ProgressRing label="正在搜索" />;
-  if (!errorMessage && results.length > 0) return children;
-  return (
-    <p className={styles["sentence"]} tabIndex={-1} data-sentence>
-      {errorMessage ?? nothingFound}
-    </p>
-  );
-}
-
-/** Brings the reader to what is new, once the page stands, and says what it doesn't read by itself. */
-function useNews({ landing, news }: SearchState, content: React.RefObject<HTMLElement | null>) {
-  const { announcer, platform } = useUi();
-  const { phase } = usePage();
-  const isShown = useIsShown();
-  const done = useRef<object>(undefined);
-  const isReady = phase === "standing" && isShown;
-
-  useEffect(() => {
-    const latest = landing ?? news;
-    if (!isReady || !latest || done.current === latest) return;
-    // By then the button that was pressed has gone, and the focus with it.
-    const frame = requestAnimationFrame(() => {
-      done.current = latest;
-      const isLost = !document.activeElement || document.activeElement === document.body;
-      const target = landing?.place
-        ? `[data-place="${CSS.escape(placeKeyOf(landing.place))}"]`
-        : isLost && landing && "[data-sentence]";
-      const element = target ? content.current?.querySelector<HTMLElement>(target) : undefined;
-      requestAccessibilityFocus(element ?? null);
-      const isRead = element?.matches("[data-sentence]") && platform.screenReader.isOn;
-      if (news && !isRead) announcer.announce(news.text);
-    });
-    return () => cancelAnimationFrame(frame);
-  }, [announcer, content, isReady, landing, news, platform]);
 }

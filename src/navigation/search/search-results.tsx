@@ -12,11 +12,12 @@ export const placeKeyOf = ({ id, location }: Pick<PoiResult, "id" | "location">)
 type SearchResultsProps = {
   state: SearchState;
   userCity: string | undefined;
-  onChoose: (place: PoiResult) => void;
+  onChoose: (place: PoiResult) => unknown;
+  onLead?: (place: PoiResult) => unknown;
   onMore: () => void;
 };
 
-export function SearchResults({ state, userCity, onChoose, onMore }: SearchResultsProps) {
+export function SearchResults({ state, userCity, onChoose, onLead, onMore }: SearchResultsProps) {
   const { results, recent, hasMore, isLoadingMore } = state;
   return (
     <>
@@ -30,6 +31,7 @@ export function SearchResults({ state, userCity, onChoose, onMore }: SearchResul
               address={shortAddress(place.address, place.city, userCity)}
               isRecent={recent.has(place)}
               onPress={() => onChoose(place)}
+              onLead={onLead && (() => onLead(place))}
             />
           </li>
         ))}

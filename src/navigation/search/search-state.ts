@@ -40,8 +40,8 @@ export type SearchEvent =
   | { type: "started" }
   /** While letters become a word (`isComposing`) nothing is looked for. */
   | { type: "queryChanged"; text: string; isComposing?: boolean }
-  /** Wants an answer to this now, and the reader on it. */
-  | { type: "submitted"; keyword: string }
+  /** Wants an answer to this now, and the reader on it; `isCounted` first says how many places there are. */
+  | { type: "submitted"; keyword: string; isCounted?: boolean }
   | { type: "nearbyRequested"; keyword: string }
   | { type: "loadMoreRequested" }
   | { type: "sortToggled" }

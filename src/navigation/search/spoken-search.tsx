@@ -24,8 +24,11 @@ type SpokenSearchProps = {
   currentLocation: LocationData | undefined;
   onHeard: (text: string) => void;
   onSearch: (keyword: string) => void;
-  /** The place to which the user wants is known; they may still be asked for an entrance. */
-  onFound: (name: string, place: PoiResult) => Promise<unknown>;
+  /**
+   * The place to which the user wants is known; they may still be asked for an entrance. Where no way begins here, every
+   * name is looked for.
+   */
+  onFound?: (name: string, place: PoiResult) => Promise<unknown>;
 };
 
 /** The voice button of the search: it looks for places, or leads to the one that was named. */
@@ -43,7 +46,7 @@ export function SpokenSearch({ neighbours, currentLocation, onHeard, onSearch, o
     const name = (isSearch ? keyword || destination : destination || keyword) ?? "";
     if (name === "") return;
     way.cancel();
-    if (isSearch) return onSearch(name);
+    if (isSearch || !onFound) return onSearch(name);
     onHeard(name);
     const say = (text: string) => voice.speakNavigationText(text);
     void way.lead(

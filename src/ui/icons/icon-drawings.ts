@@ -90,6 +90,7 @@ const drawings = {
   edit: { lines: "M3 21l1.2-5.500L16.5 3.200l4.3 4.300L8.5 19.800zM13.5 6.200l4.3 4.3" },
   search: { lines: "M10 2.800a7.2 7.2 0 1 1 0 14.4 7.2 7.2 0 0 1 0-14.400zM15.3 15.3 21.5 21.5" },
   refresh: { lines: "M20.8 13.500A9 9 0 1 1 18.5 5.700L21 8.200M21.2 2.500v6h-6" },
+  swap: { lines: "M7.5 20V4M3 8.500 7.5 4 12 8.500M16.5 4v16M12 15.500l4.5 4.5 4.5-4.5" },
   star: { lines: star },
   "star-filled": { shapes: star, lines: star },
   lock: {

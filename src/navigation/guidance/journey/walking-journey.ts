@@ -19,7 +19,7 @@ export function stepFromRouteStep(step: RouteStep): Step {
   };
 }
 
-export function journeyFromRouteInfo(route: RouteInfo, destinationName?: string, currentIndex = 0): Journey {
+export function journeyFromRouteInfo(route: RouteInfo, destinationId?: string): Journey {
   const { distance, duration, polyline, originLocation, destinationLocation } = route;
   const segment: Segment = {
     type: "walking",
@@ -30,7 +30,8 @@ export function journeyFromRouteInfo(route: RouteInfo, destinationName?: string,
     polyline,
     start: originLocation,
     end: destinationLocation,
-    destinationName,
+    destinationName: route.destination,
+    destinationId,
   };
   return {
     id: crypto.randomUUID(),
@@ -47,6 +48,7 @@ export function journeyFromRouteInfo(route: RouteInfo, destinationName?: string,
       stair: route.stairCount,
       polyline,
     },
-    currentIndex,
+    currentIndex: 0,
+    routeIndex: route.routeIndex,
   };
 }

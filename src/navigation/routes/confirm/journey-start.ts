@@ -1,0 +1,50 @@
+import type { LocationProvider } from "../../../positioning/location-provider.ts";
+import type { UiServices } from "../../../ui/pages/page-context.ts";
+import type { DevicePermissions } from "../../../ui/permissions/device-permissions.ts";
+import { permissionRequestRoute, type PermissionRequest } from "../../../ui/permissions/permission-request-route.ts";
+import { showSnackBar } from "../../../ui/pieces/snack-bar.ts";
+import type { Journey } from "../../guidance/journey/journey.ts";
+import type { JourneyHost } from "../../journey/journey-host.ts";
+
+const navigationLocationPermission: PermissionRequest = {
+  permissions: ["location"],
+  title: "开始导航需要定位权限",
+};
+
+export type JourneyStartNeighbours = {
+  readonly permissions: Pick<DevicePermissions, "allPermissionsGranted">;
+  readonly provider: Pick<LocationProvider, "enableBackgroundLocation" | "disableBackgroundLocation">;
+  readonly host: JourneyHost;
+};
+
+/** Sets out on a journey, from whatever page it was chosen on. */
+export class JourneyStart {
+  private isStarting = false;
+
+  constructor(private readonly neighbours: JourneyStartNeighbours) {}
+
+  async start(journey: Journey, { pages, announcer }: Pick<UiServices, "pages" | "announcer">) {
+    if (this.isStarting) return;
+    this.isStarting = true;
+    try {
+      const { id } = pages.topPage;
+      if (!(await this.ensureLocationPermission(pages)) || pages.topPage.id !== id) return;
+    } finally {
+      this.isStarting = false;
+    }
+    const { provider, host } = this.neighbours;
+    // Nobody waits for it: the first steps are guided in front of the user.
+    void provider.enableBackgroundLocation();
+    pages.popToFirst();
+    if (host.showJourney(journey)) return;
+    void provider.disableBackgroundLocation();
+    showSnackBar(announcer, "现在还不能带您走，请稍后再试");
+  }
+
+  private async ensureLocationPermission(pages: UiServices["pages"]) {
+    const isGranted = () => this.neighbours.permissions.allPermissionsGranted(navigationLocationPermission.permissions);
+    if (await isGranted()) return true;
+    await pages.open(permissionRequestRoute, navigationLocationPermission);
+    return isGranted();
+  }
+}

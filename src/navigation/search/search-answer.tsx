@@ -1,0 +1,47 @@
+import { useEffect, useRef, type ReactNode, type RefObject } from "react";
+import { requestAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
+import { useIsShown } from "../../ui/behaviours/use-shown.ts";
+import { usePage, useUi } from "../../ui/pages/page-context.ts";
+import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
+import styles from "./search-page.module.css";
+import { placeKeyOf } from "./search-results.tsx";
+import { nothingFound, type SearchState } from "./search-state.ts";
+
+/** The list, or what stands in its place. */
+export function SearchAnswer({ state, children }: { state: SearchState; children: ReactNode }) {
+  const { isLoading, isInputPending, errorMessage, results } = state;
+  if (isLoading || isInputPending) return <ProgressRing label="正在搜索" />;
+  if (!errorMessage && results.length > 0) return children;
+  return (
+    <p className={styles["sentence"]} tabIndex={-1} data-sentence>
+      {errorMessage ?? nothingFound}
+    </p>
+  );
+}
+
+/** Brings the reader to what is new, once the page stands, and says what it doesn't read by itself. */
+export function useSearchNews({ landing, news }: SearchState, content: RefObject<HTMLElement | null>) {
+  const { announcer, platform } = useUi();
+  const { phase } = usePage();
+  const isShown = useIsShown();
+  const done = useRef<object>(undefined);
+  const isReady = phase === "standing" && isShown;
+
+  useEffect(() => {
+    const latest = landing ?? news;
+    if (!isReady || !latest || done.current === latest) return;
+    // By then the button that was pressed has gone, and the focus with it.
+    const frame = requestAnimationFrame(() => {
+      done.current = latest;
+      const isLost = !document.activeElement || document.activeElement === document.body;
+      const target = landing?.place
+        ? `[data-place="${CSS.escape(placeKeyOf(landing.place))}"]`
+        : isLost && landing && "[data-sentence]";
+      const element = target ? content.current?.querySelector<HTMLElement>(target) : undefined;
+      requestAccessibilityFocus(element ?? null);
+      const isRead = element?.matches("[data-sentence]") && platform.screenReader.isOn;
+      if (news && !isRead) announcer.announce(news.text);
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [announcer, content, isReady, landing, news, platform]);
+}
