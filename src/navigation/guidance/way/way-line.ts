@@ -28,6 +28,10 @@ export class WayLine {
     return this.along.at(-1) ?? 0;
   }
 
+  pointAt(metres: number) {
+    return this.pointAfter(0, metres);
+  }
+
   /** The nearest place on the way: metres from the start, and metres beside it. */
   nearest(at: LatLng) {
     const [first] = this.points;
