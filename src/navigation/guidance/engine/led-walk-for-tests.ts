@@ -46,6 +46,7 @@ export class LedWalk {
   path = new WayLine([]);
   metres = 0;
   second = 0;
+  /** Metres a second; below zero they go back. */
   speed = pace;
   hasSatellites = true;
   /** Degrees by which the phone is turned away from where its owner goes; none without a compass. */
@@ -171,13 +172,13 @@ export class LedWalk {
     const { east, north, accuracy } = options.error?.(this.second) ?? { east: 0, north: 0, accuracy: 5 };
     const latitude = real.latitude + north / 111_195;
     const longitude = real.longitude + east / (111_195 * Math.cos((real.latitude * Math.PI) / 180));
-    const next = this.path.pointAt(this.metres + 1);
+    const next = this.path.pointAt(this.metres + Math.sign(this.speed));
     const course = distanceTo(real, next) > 0.1 ? bearingTo(real, next) : this.course;
     this.course = course;
     const begun = performance.now();
     if (this.hasSatellites) {
       this.seen = { latitude, longitude };
-      const fix = { latitude, longitude, accuracy, altitude: 0, speed: this.speed, bearing: course };
+      const fix = { latitude, longitude, accuracy, altitude: 0, speed: Math.abs(this.speed), bearing: course };
       this.sendEvent({ type: "location", ...fix, timestamp: Date.now() });
       this.guide.second({ ...fix, timestamp: Date.now() });
     } else this.guide.second(undefined);
@@ -189,7 +190,7 @@ export class LedWalk {
     this.workTime += performance.now() - begun;
     await Promise.resolve();
     this.second++;
-    this.metres = Math.min(this.path.length, this.metres + this.speed);
+    this.metres = Math.max(0, Math.min(this.path.length, this.metres + this.speed));
     await options.passSecond();
   }
 

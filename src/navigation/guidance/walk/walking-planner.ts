@@ -55,6 +55,8 @@ type PlaceInSteps = {
 const atStart = 3;
 /** Until the map SDK leads, or for so many milliseconds, nobody is told that they face the wrong way. */
 const settling = 4000;
+/** For so many metres a sentence of the map SDK holds. */
+const soundReach = 25;
 /** Degrees by which the deviation must change until the page hears of it. */
 const visibleTurn = 5;
 
@@ -80,6 +82,7 @@ export class WalkingPlanner implements SegmentPlanner {
   private baseline: number | undefined;
   /** The walker is to hear what holds now, as soon as it is known. */
   private owesInstruction = false;
+  private lastSound: { readonly text: string; readonly at: number } | undefined;
   private isHidden = false;
   private settledAt = 0;
   private leaveConfig = () => {};
@@ -249,7 +252,15 @@ export class WalkingPlanner implements SegmentPlanner {
 
   /** Only what the guidance has no words of its own for is passed on. */
   hearSdk(soundText: string) {
-    if (this.segment && isSdkSoundHeard(soundText)) this.emit({ type: "sdkNaviSound", soundText });
+    if (!this.segment || !isSdkSoundHeard(soundText)) return;
+    const { routeRemain = 0 } = this.progress ?? {};
+    const { lastSound } = this;
+    // It is also asked to read aloud: what it has said just before isn't news.
+    if (lastSound?.text === soundText && Math.abs(lastSound.at - routeRemain) < soundReach) return;
+    this.lastSound = { text: soundText, at: routeRemain };
+    const later = (): GuidanceCommand | undefined =>
+      Math.abs((this.progress?.routeRemain ?? 0) - routeRemain) < soundReach ? { type: "sdkNaviSound", soundText, later } : undefined;
+    this.emit({ type: "sdkNaviSound", soundText, later });
   }
 
   arrive() {
