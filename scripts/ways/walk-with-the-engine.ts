@@ -77,25 +77,23 @@ const walkers: readonly Walker[] = [
       return noticed ? undefined : "nobody notices that they went straight on";
     },
   },
-  ...[-5, 5].map(
-    (beyond): Walker => ({
-      name: `back by 40 m, ${beyond < 0 ? "before" : "after"} a turn, and again`,
-      off: 3,
-      happens: (walk, corner, memory) => {
-        if (memory.at === undefined && walk.metres >= corner + beyond && walk.routes.length === 1) {
-          memory.at = walk.second;
-          walk.speed = -1.2;
-        } else if (memory.at !== undefined && walk.speed < 0 && walk.second >= memory.at + 34) walk.speed = 1.2;
-      },
-      judge: ({ told }, corner, side, { at }) => {
-        if (at === undefined) return undefined;
-        const again = told.filter(({ second }) => second > at + 34 && second < at + 34 + 50);
-        const told2 = again.filter(({ command }) => sideWords(side).test(textOf(command)));
-        if (!told2.some(({ command }) => /^(现在|进入)/.test(textOf(command)))) return "the turn isn't told again at it";
-        return told2.some(({ command }) => textOf(command).startsWith("前方")) ? undefined : "not told again before it";
-      },
-    }),
-  ),
+  ...[-5, 5].map((beyond): Walker => ({
+    name: `back by 40 m, ${beyond < 0 ? "before" : "after"} a turn, and again`,
+    off: 3,
+    happens: (walk, corner, memory) => {
+      if (memory.at === undefined && walk.metres >= corner + beyond && walk.routes.length === 1) {
+        memory.at = walk.second;
+        walk.speed = -1.2;
+      } else if (memory.at !== undefined && walk.speed < 0 && walk.second >= memory.at + 34) walk.speed = 1.2;
+    },
+    judge: ({ told }, corner, side, { at }) => {
+      if (at === undefined) return undefined;
+      const again = told.filter(({ second }) => second > at + 34 && second < at + 34 + 50);
+      const told2 = again.filter(({ command }) => sideWords(side).test(textOf(command)));
+      if (!told2.some(({ command }) => /^(现在|进入)/.test(textOf(command)))) return "the turn isn't told again at it";
+      return told2.some(({ command }) => textOf(command).startsWith("前方")) ? undefined : "not told again before it";
+    },
+  })),
   {
     name: "a minute's rest before a turn",
     off: 3,
@@ -153,7 +151,9 @@ for (const walker of walkers) {
       console.log(`${walker.name}, corner at ${corner?.at} m`);
       for (const { second, metres, command, text } of told) {
         if (isSaid(command)) {
-          console.log(`  ${second} s, ${Math.round(metres)} m: ${text} ${command.dir ?? command.dev?.toFixed(0) ?? ""}`);
+          console.log(
+            `  ${second} s, ${Math.round(metres)} m: ${text} ${command.dir ?? command.dev?.toFixed(0) ?? ""}`,
+          );
         }
       }
     }
@@ -167,7 +167,8 @@ for (const walker of walkers) {
     total.sentences += told.filter(({ command }) => isSaid(command)).length;
     total.alerts += count("headingDeviation");
     total.astray += count("offRoute");
-    if (count("journeyArrived") === 1 && walk.events.join() === "Navigation.Started,Navigation.Arrived") total.oneArrival++;
+    if (count("journeyArrived") === 1 && walk.events.join() === "Navigation.Started,Navigation.Arrived")
+      total.oneArrival++;
     else note(`${count("journeyArrived")} arrivals, ${walk.events.join()}`, shape.length);
     total.left += walk.timers;
     if (corner && walker.judge) {
@@ -182,7 +183,8 @@ for (const walker of walkers) {
       turns.bends++;
       if (near.some((word) => /^(现在|进入)/.test(word.text) && Math.abs(word.metres - at) < 35)) turns.at++;
       else note(`nothing is said at a bend of ${Math.round(angle)}°`, at);
-      if (near.some((word) => word.text.startsWith("前方") && word.metres < at && word.metres > at - 60)) turns.before++;
+      if (near.some((word) => word.text.startsWith("前方") && word.metres < at && word.metres > at - 60))
+        turns.before++;
       else note(`nothing is said before a bend of ${Math.round(angle)}°`, at);
     }
     for (const { metres: at, text } of told) {
@@ -201,7 +203,8 @@ for (const walker of walkers) {
   const lines = [
     `${walker.name}: ${total.walks} walks, ${Math.round(total.metres / 1000)} km; one arrival: ${share(total.oneArrival, total.walks)}`,
     `a sentence ${every(total.sentences)}, "方向偏…" ${every(total.alerts)}, "您已偏离路线" ${every(total.astray)}`,
-    bends > 0 && `bends told at them: ${share(at, bends)}, before: ${share(before, bends)}; false: ${share(falseNow, turns.now)}`,
+    bends > 0 &&
+      `bends told at them: ${share(at, bends)}, before: ${share(before, bends)}; false: ${share(falseNow, turns.now)}`,
     turns.tried > 0 && `failed: ${share(turns.failed, turns.tried)}`,
     total.left > 0 && `timers left running: ${total.left}`,
   ];

@@ -19,8 +19,11 @@ export const rightAngle = 15;
 const pause = 3000;
 /** Metres along the way whose directions are all right: nobody knows exactly where a corner is. */
 const around = 10;
-/** Who has walked so far along the way with the phone pointing elsewhere carries it that way, as in a pocket. */
-const carried = 15;
+/**
+ * Who has walked so far along the way with the phone pointing elsewhere carries it that way, as in a pocket, until it has
+ * pointed rightly for longer than a corner makes it.
+ */
+const carried = { after: 15, until: 25 };
 /** Positions waver: less isn't going back. */
 const wavering = 8;
 
@@ -32,8 +35,10 @@ export class HeadingCheck {
   private isAlerted = false;
   private lastAlert = -Infinity;
   private deviation = 0;
-  /** Metres along the way: where the first alert was given, and how far the walker has come since. */
-  private stretch = { from: 0, to: 0 };
+  /** It isn't held in the hand: where it points says nothing. */
+  private isCarried = false;
+  /** Metres along the way on which the phone has pointed rightly, or wrongly. */
+  private stretch = { isRight: true, from: 0, to: 0 };
 
   constructor(
     private readonly emit: (command: GuidanceCommand) => void,
@@ -64,15 +69,16 @@ export class HeadingCheck {
   private check(deviation: number, place: PlaceOnWay | PlaceBeforeGoal) {
     this.deviation = deviation;
     const angle = Math.abs(deviation);
+    if ("line" in place) this.watchPhone(angle, place);
     if (angle < rightAngle) {
       if (this.isAlerted) this.emit({ type: "headingCorrect", later: () => this.correct() });
       this.isAlerted = false;
       this.lastAlert = -Infinity;
     } else if (angle >= this.alertAngle) {
-      if (!this.isAlerted && "line" in place) this.stretch = { from: place.along, to: place.along };
-      const isKnown = this.isAlerted && this.isOnlyThePhone(place);
-      this.isAlerted = true;
+      // Before a goal there is nobody who walks on: one alert for each turn away.
+      const isKnown = "line" in place ? this.isCarried : this.isAlerted;
       if (isKnown || this.now() - this.lastAlert < pause) return;
+      this.isAlerted = true;
       this.lastAlert = this.now();
       print(() => `WalkingPlanner: heading deviation triggered (angleDiff=${angle.toFixed(1)}°)`);
       this.emit({ type: "headingDeviation", dev: deviation, later: () => this.wrong() });
@@ -87,13 +93,16 @@ export class HeadingCheck {
     return this.isAlerted ? { type: "headingDeviation", dev: this.deviation } : undefined;
   }
 
-  /** The walker goes on rightly all the same. Before a goal there is nobody who goes on: one alert for each turn away. */
-  private isOnlyThePhone(place: PlaceOnWay | PlaceBeforeGoal) {
-    if (!("line" in place)) return true;
+  private watchPhone(angle: number, place: PlaceOnWay) {
     const { along } = place;
-    if (along < this.stretch.to - wavering || hasLeftWay(place)) this.stretch = { from: along, to: along };
+    const { stretch } = this;
+    const isRight = angle < rightAngle || (angle < this.alertAngle && stretch.isRight);
+    const isLost = along < stretch.to - wavering || hasLeftWay(place);
+    if (isLost) this.isCarried = false;
+    if (isLost || isRight !== stretch.isRight) this.stretch = { isRight, from: along, to: along };
     this.stretch.to = Math.max(this.stretch.to, along);
-    return this.stretch.to - this.stretch.from >= carried;
+    const metres = this.stretch.to - this.stretch.from;
+    if (metres >= (isRight ? carried.until : carried.after)) this.isCarried = !isRight;
   }
 }
 

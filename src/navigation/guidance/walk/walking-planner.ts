@@ -55,6 +55,8 @@ type PlaceInSteps = {
 const atStart = 3;
 /** Until the map SDK leads, or for so many milliseconds, nobody is told that they face the wrong way. */
 const settling = 4000;
+/** Without a position for so many milliseconds, nobody knows which way leads on from where the walker is. */
+const lostAfter = 8000;
 /** For so many metres a sentence of the map SDK holds. */
 const soundReach = 25;
 /** Degrees by which the deviation must change until the page hears of it. */
@@ -75,6 +77,7 @@ export class WalkingPlanner implements SegmentPlanner {
   private toldStep = -1;
   private location: LocationData | undefined;
   private aside = 0;
+  private locatedAt = 0;
   private heading: number | undefined;
   private deviation: number | undefined;
   private shownDeviation: number | undefined;
@@ -156,14 +159,16 @@ export class WalkingPlanner implements SegmentPlanner {
   }
 
   locate(location: LocationData) {
-    const before = this.location;
+    // Guidance has the last position told again and again.
+    const isNew = location.timestamp !== this.location?.timestamp;
     this.location = location;
+    if (isNew) this.locatedAt = this.now();
     if (!this.segment || this.stage === "arrived") return;
     if (this.stage === "preparing") {
       if (this.isAtStart()) this.calibrate(true);
       return;
     }
-    if (location.timestamp === before?.timestamp) return;
+    if (!isNew) return;
     this.aside = this.line.nearest(pointOf(location)).aside;
     if (this.line.points.length > 1) this.judgePlace(location);
     this.tellState();
@@ -227,6 +232,7 @@ export class WalkingPlanner implements SegmentPlanner {
     if (!this.segment || this.stage === "arrived") return;
     const { segmentRemain, routeRemain, stepIndex, linkIndex } = progress;
     this.settledAt = 0;
+    this.locatedAt = this.now();
     this.progress = progress;
     const { step, link, point } = this.place;
     this.place = { step: stepIndex ?? step, link: linkIndex ?? link, point };
@@ -259,7 +265,9 @@ export class WalkingPlanner implements SegmentPlanner {
     if (lastSound?.text === soundText && Math.abs(lastSound.at - routeRemain) < soundReach) return;
     this.lastSound = { text: soundText, at: routeRemain };
     const later = (): GuidanceCommand | undefined =>
-      Math.abs((this.progress?.routeRemain ?? 0) - routeRemain) < soundReach ? { type: "sdkNaviSound", soundText, later } : undefined;
+      Math.abs((this.progress?.routeRemain ?? 0) - routeRemain) < soundReach
+        ? { type: "sdkNaviSound", soundText, later }
+        : undefined;
     this.emit({ type: "sdkNaviSound", soundText, later });
   }
 
@@ -356,7 +364,7 @@ export class WalkingPlanner implements SegmentPlanner {
 
   private placeToGo(): PlaceOnWay | PlaceBeforeGoal | undefined {
     const { location, line, stage, aside } = this;
-    if (!location) return undefined;
+    if (!location || this.now() - this.locatedAt > lostAfter) return undefined;
     const { accuracy } = location;
     if (stage === "arrived") {
       const goal = this.segment?.end ?? line.points.at(-1);
