@@ -67,8 +67,16 @@ export class WayShape {
 
   heading = (from: number, to: number) => bearingTo(this.pointAt(from), this.pointAt(to));
 
-  /** Twenty metres after a place against twenty before it, the corner itself left out. */
-  turnAt = (at: number) => normalizeAngle(this.heading(at + 4, at + 24) - this.heading(at - 24, at - 4));
+  /**
+   * Twenty metres after a place against twenty before it, the corner itself left out. Who turns left twice and comes out to the
+   * right has still turned left.
+   */
+  turnAt(at: number) {
+    const angle = normalizeAngle(this.heading(at + 4, at + 24) - this.heading(at - 24, at - 4));
+    const headings = Array.from({ length: 21 }, (_, i) => this.heading(at - 23 + i * 2, at - 21 + i * 2));
+    const wound = headings.slice(1).reduce((sum, next, i) => sum + normalizeAngle(next - headings[i]!), 0);
+    return angle + 360 * Math.round((wound - angle) / 360);
+  }
 
   bends(least: number) {
     const bends: { at: number; angle: number }[] = [];

@@ -18,6 +18,7 @@ import type { FeatureParts, FeatureSurroundings } from "../ui/modules/feature-mo
 import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
 import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
+import { registerGuidance } from "./guidance/open-guidance.ts";
 import { IntentExecutor } from "./intent/intent-executor.ts";
 import { NavigationIntentRecognitionService } from "./intent/navigation-intent-recognition-service.ts";
 import { TravelScreen, type TravelScreenServices } from "./travel/travel-screen.tsx";
@@ -32,6 +33,7 @@ export function open(surroundings: FeatureSurroundings): FeatureParts {
     () => new NavigationIntentRecognitionService(get(CloudQuestions), platform.files),
   );
   registry.registerLazySingleton(compassVoiceKey, () => createVoice(get));
+  registerGuidance(registry);
   const { pages, places } = openPlaces(surroundings, createVoiceInteraction);
   const services = { ...travelServices(get, platform), places };
   return { Tab: ({ tab }) => <TravelScreen tab={tab} services={services} />, pages };
