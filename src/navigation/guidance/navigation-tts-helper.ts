@@ -13,6 +13,11 @@ export type NavigationSpeechCategory =
   | "nav_turn"
   | "nav_reroute";
 
+export type NavigationSpeechKind = {
+  readonly category?: NavigationSpeechCategory;
+  readonly priority?: TtsPriority;
+};
+
 /**
  * The voice of one navigation feature. Each owner has its own, and silences only that. What speaks ends when its text is
  * queued, not when it has been heard: that is for the listener.
@@ -31,6 +36,21 @@ export class NavigationTtsHelper {
     onEnded?: SpeechEndListener,
   ) {
     await this.speakNavigationUtterance(text, category, priority, "replace", onEnded);
+  }
+
+  /**
+   * For what changes with each step: `textNow` is asked when the turn has come, and again after it was cut off. `text` is what
+   * it would say at present.
+   */
+  speakWhatHolds(
+    text: string,
+    textNow: () => string,
+    { category = "nav_instruction", priority = "normal" }: NavigationSpeechKind,
+    onEnded: SpeechEndListener,
+  ) {
+    if (this.isReleased) return onEnded(true, "neverBegun");
+    print(() => `NavigationTtsHelper: 播报 [TtsPriority.${priority}/${category}] - ${text}`);
+    this.synthesizer.enqueuePlayItem(speechUtterance(text, { priority, channel: category, textNow }), onEnded);
   }
 
   async speakInstructionText(text: string, onEnded?: SpeechEndListener) {

@@ -18,8 +18,10 @@ const warningRank = priorityRanks.critical + 1;
 export class QueuedSpeech {
   hasBegun = false;
   readonly rank: number;
+  text: string;
   /** What is still to be said. */
-  readonly pieces: string[];
+  pieces: string[];
+  private isTextNew = false;
 
   constructor(
     readonly item: GlobalQueueItem,
@@ -28,7 +30,22 @@ export class QueuedSpeech {
   ) {
     const { isWarning, priority } = item.utterance;
     this.rank = isWarning ? warningRank : priorityRanks[priority];
-    this.pieces = speechPieces(item.utterance.text);
+    this.text = item.utterance.text;
+    this.pieces = speechPieces(this.text);
+  }
+
+  /** Its turn has come. False when there is nothing to say any more. */
+  renewText() {
+    const { textNow } = this.item.utterance;
+    if (!textNow || this.isTextNew) return true;
+    this.isTextNew = true;
+    this.text = textNow();
+    this.pieces = speechPieces(this.text);
+    return this.text !== "";
+  }
+
+  wasCutOff() {
+    this.isTextNew = false;
   }
 
   /** What a user on a street must hear now: it waits for nothing that isn't urgent itself. */

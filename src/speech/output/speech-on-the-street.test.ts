@@ -39,6 +39,30 @@ test("an urgent sentence comes at once into a long text, which goes on where it 
   expect([guide.ends, reader.ends]).toEqual([{ 前方五十米左转: "heard" }, { [page]: "heard" }]);
 });
 
+test("what changes with each step is made when its turn has come, and anew after it was cut off", async () => {
+  const [reader, guide] = [speaker(), speaker()];
+  let metres = 30;
+  const textNow = () => (metres > 0 ? `前方${metres}米，向右转弯` : "");
+  reader.say("一把椅子");
+  guide.say(textNow(), { textNow });
+  metres = 27;
+  await seconds(2);
+  speech.coordinator.notifyRecordingStarted();
+  metres = 20;
+  await seconds(5);
+  speech.coordinator.notifyRecordingEnded();
+  await seconds(5);
+  guide.say(textNow(), { textNow });
+  guide.say("前方有路口", { textNow: () => "" });
+  await seconds(5);
+  expect(spoken()).toEqual(["一把椅子 done", "前方27米，向右 stopped", "前方20米，向右 done", "前方20米，向右 done"]);
+  expect(guide.ends).toEqual({
+    "前方30米，向右转弯": "heard",
+    "前方20米，向右转弯": "heard",
+    前方有路口: "neverBegun",
+  });
+});
+
 test("a warning comes at once, also into what is urgent itself; the next one waits for it", async () => {
   const [guide, lamps] = [speaker(), speaker()];
   guide.say("您已到达目的地，阳光花园", { priority: "critical" });

@@ -131,7 +131,7 @@ export class SpeechPlayer {
   }
 
   private get currentText() {
-    return this.current?.speech.item.utterance.text;
+    return this.current?.speech.text;
   }
 
   /** Cuts off what is being said. It goes on later from the beginning of its piece, unless it no longer counts by then. */
@@ -139,6 +139,7 @@ export class SpeechPlayer {
     const playback = this.forgetCurrent();
     if (!playback) return undefined;
     const { speech } = playback;
+    speech.wasCutOff();
     const isOver = speech.item.utterance.isFleeting || !this.queue.putBack(speech);
     if (isOver) queueMicrotask(() => tellEnd([speech], "dropped"));
     return this.whileHeld(() => this.stopEngine(playback));
@@ -155,7 +156,13 @@ export class SpeechPlayer {
       print("TTSManager 全局队列为空，播放结束");
       return;
     }
-    const { text, utteranceId } = speech.item.utterance;
+    if (!speech.renewText()) {
+      queueMicrotask(() => tellEnd([speech], "dropped"));
+      this.playNext();
+      return;
+    }
+    const { text } = speech;
+    const { utteranceId } = speech.item.utterance;
     const piece = speech.pieces[0]!;
     const now = performance.now();
     const playback = {
@@ -175,7 +182,7 @@ export class SpeechPlayer {
   }
 
   private async play(playback: Playback) {
-    const { text } = playback.speech.item.utterance;
+    const { text } = playback.speech;
     try {
       if (!this.keeper.isInitialized()) await this.keeper.initialize();
       if (this.needsReset && this.current === playback) {
@@ -297,19 +304,19 @@ export class SpeechPlayer {
 
   private started(id: string | undefined) {
     const playback = this.showsLife(id);
-    print(() => `TTSManager TTS开始播放: ${printed(playback?.speech.item.utterance.text)}`);
+    print(() => `TTSManager TTS开始播放: ${printed(playback?.speech.text)}`);
     if (!playback) return;
     playback.hasStarted = true;
     const { speech } = playback;
     if (speech.hasBegun) return;
     speech.hasBegun = true;
-    this.speechStarted.tell(speech.item.utterance.text);
+    this.speechStarted.tell(speech.text);
     speech.item.onStarted?.();
   }
 
   private ended(id: string | undefined, how: "完成" | "取消") {
     const playback = this.currentFor(id);
-    print(() => `TTSManager TTS播放${how}: ${printed(playback?.speech.item.utterance.text)}`);
+    print(() => `TTSManager TTS播放${how}: ${printed(playback?.speech.text)}`);
     if (!playback) {
       print(() => `TTSManager 播放${how}时当前项为空，跳过回调`);
       this.pastItemEnded(id);
@@ -318,7 +325,7 @@ export class SpeechPlayer {
     const { speech } = playback;
     speech.pieces.shift();
     if (how === "完成" && speech.pieces.length > 0) return this.goOn(speech);
-    if (how === "完成") this.speechCompleted.tell(speech.item.utterance.text);
+    if (how === "完成") this.speechCompleted.tell(speech.text);
     this.endCurrent("finished");
   }
 
@@ -390,10 +397,7 @@ export class SpeechPlayer {
     // Some phones never tell the end of a call.
     this.interruptedAt = undefined;
     if (current) {
-      print(
-        () =>
-          `TTSManager: 检测到残留播放状态 (isPlaying=true, currentItem=${current.speech.item.utterance.text})，重置`,
-      );
+      print(() => `TTSManager: 检测到残留播放状态 (isPlaying=true, currentItem=${current.speech.text})，重置`);
       print("TTSManager: 重置原生 AVSpeechSynthesizer");
       await this.whileHeld(async () => {
         await this.silence("stoppedWithAll", this.queue.remove());

@@ -27,6 +27,11 @@ export type SpeechUtterance = {
   readonly isFleeting?: boolean;
   /** Comes before everything and cuts it off, but for others like it. */
   readonly isWarning?: boolean;
+  /**
+   * For what is true for a moment only: asked for the text when its turn has come, and again after it was cut off. Queues and
+   * stops nothing itself. An empty text ends the utterance.
+   */
+  readonly textNow?: () => string;
 };
 
 export function speechUtterance(text: string, fields: Partial<Omit<SpeechUtterance, "text">> = {}): SpeechUtterance {

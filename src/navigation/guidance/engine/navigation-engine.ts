@@ -25,6 +25,8 @@ export interface NavigationEngine {
   renew(command: GuidanceCommand): GuidanceCommand | undefined;
   /** What the user has to know now: the next turn or crossing and its distance, else the metres ahead. */
   presentInstruction(): GuidanceCommand | undefined;
+  /** The voice has come to the end of this command's sentence: a hint is repeated some seconds after it was heard. */
+  sentenceEnded(command: GuidanceCommand): void;
 
   /** Each names the segment that it is meant for, and does nothing when that is over. */
   confirmTransfer(segmentIndex: number): void;
@@ -33,7 +35,7 @@ export interface NavigationEngine {
   manualArrival(): void;
   selectTransitAlternative(segmentIndex: number, alternativeIndex: number): void;
 
-  /** The guide of the view that shows the present walk. Forgotten with its segment. */
+  /** The guide of the view that shows the present walk. Forgotten with its segment; without one, reports are ignored. */
   attachGuide(controller: WalkNaviController): void;
   updateStepsWithLinks(steps: readonly unknown[]): void;
   onRerouteSuccess(route: Values): void;
@@ -42,7 +44,8 @@ export interface NavigationEngine {
   onSdkNaviInfoUpdate(info: Values): void;
   handleSdkNaviSound(text: string, type: number): void;
   onSdkNaviLocation(latitude: number, longitude: number, heading: number, speed: number): void;
-  setSdkPosition(stepIndex: number, linkIndex: number, pointIndex: number): void;
+  /** Off the way there are none. */
+  setSdkPosition(stepIndex?: number, linkIndex?: number, pointIndex?: number): void;
   onSdkArrivedDestination(force?: boolean): void;
   onGpsSignalTypeChanged(strength: number): void;
   injectGpsPosition(latitude: number, longitude: number): void;
