@@ -26,6 +26,8 @@ export type Segment = {
   readonly purpose?: WalkingPurpose | undefined;
   /** The place where the leg ends. */
   readonly destinationName?: string | undefined;
+  /** Its id on the map, if it has one. */
+  readonly destinationId?: string | undefined;
 };
 
 /** All legs of a journey in their order. What isn't walked has no counts of lights and stairs, what isn't ridden no fare. */
@@ -53,6 +55,8 @@ export type Journey = {
   readonly path: Path;
   /** The leg under way. */
   readonly currentIndex: number;
+  /** Which of the map SDK's ways it takes, on foot. */
+  readonly routeIndex?: number | undefined;
 };
 
 export const printSegment = ({ type, duration, distance, position }: Segment) =>
