@@ -38,4 +38,12 @@ export class SteadyTimers {
       else this.worker.call.stop(id).catch(() => {});
     };
   };
+  /** Calls once. Returns the way to call it off. */
+  readonly later: Repeat = (milliseconds, call) => {
+    const stop = this.repeat(milliseconds, () => {
+      stop();
+      call();
+    });
+    return stop;
+  };
 }

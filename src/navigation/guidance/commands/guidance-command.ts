@@ -74,6 +74,8 @@ type GuidanceDetails = {
   readonly cat: LinkTurnCategory;
   readonly subLink: SubLink;
   readonly lastSubLinkId: number;
+  /** The command as it stands later, with the distance of then; nothing once it has been overtaken. */
+  readonly later: () => GuidanceCommand | undefined;
 };
 
 /** One thing that the guidance has to tell. */

@@ -19,6 +19,10 @@ export const rightAngle = 15;
 const pause = 3000;
 /** Metres along the way whose directions are all right: nobody knows exactly where a corner is. */
 const around = 10;
+/** Who has walked so far along the way with the phone pointing elsewhere carries it that way, as in a pocket. */
+const carried = 15;
+/** Positions waver: less isn't going back. */
+const wavering = 8;
 
 /** Tells a walker who faces another way than the one to go. */
 export class HeadingCheck {
@@ -27,6 +31,9 @@ export class HeadingCheck {
   private isOn = true;
   private isAlerted = false;
   private lastAlert = -Infinity;
+  private deviation = 0;
+  /** Metres along the way: where the first alert was given, and how far the walker has come since. */
+  private stretch = { from: 0, to: 0 };
 
   constructor(
     private readonly emit: (command: GuidanceCommand) => void,
@@ -36,6 +43,7 @@ export class HeadingCheck {
 
   /** Switched off, it forgets that anything was wrong. */
   setOn(isOn: boolean) {
+    if (isOn === this.isOn) return;
     this.isOn = isOn;
     this.isAlerted = false;
     this.lastAlert = -Infinity;
@@ -49,23 +57,43 @@ export class HeadingCheck {
   /** How far the way lies to the right of where the walker faces; none where that would be chance. */
   turnTo(heading: number, place: PlaceOnWay | PlaceBeforeGoal): number | undefined {
     const deviation = "line" in place ? deviationFromWay(heading, place) : deviationFromGoal(heading, place);
-    if (deviation !== undefined && this.isOn) this.check(deviation);
+    if (deviation !== undefined && this.isOn) this.check(deviation, place);
     return deviation;
   }
 
-  private check(deviation: number) {
+  private check(deviation: number, place: PlaceOnWay | PlaceBeforeGoal) {
+    this.deviation = deviation;
     const angle = Math.abs(deviation);
     if (angle < rightAngle) {
-      if (this.isAlerted) this.emit({ type: "headingCorrect" });
+      if (this.isAlerted) this.emit({ type: "headingCorrect", later: () => this.correct() });
       this.isAlerted = false;
       this.lastAlert = -Infinity;
     } else if (angle >= this.alertAngle) {
+      if (!this.isAlerted && "line" in place) this.stretch = { from: place.along, to: place.along };
+      const isKnown = this.isAlerted && this.isOnlyThePhone(place);
       this.isAlerted = true;
-      if (this.now() - this.lastAlert < pause) return;
+      if (isKnown || this.now() - this.lastAlert < pause) return;
       this.lastAlert = this.now();
       print(() => `WalkingPlanner: heading deviation triggered (angleDiff=${angle.toFixed(1)}°)`);
-      this.emit({ type: "headingDeviation", dev: deviation });
+      this.emit({ type: "headingDeviation", dev: deviation, later: () => this.wrong() });
     }
+  }
+
+  private correct(): GuidanceCommand | undefined {
+    return this.isAlerted ? undefined : { type: "headingCorrect" };
+  }
+
+  private wrong(): GuidanceCommand | undefined {
+    return this.isAlerted ? { type: "headingDeviation", dev: this.deviation } : undefined;
+  }
+
+  /** The walker goes on rightly all the same. Before a goal there is nobody who goes on: one alert for each turn away. */
+  private isOnlyThePhone(place: PlaceOnWay | PlaceBeforeGoal) {
+    if (!("line" in place)) return true;
+    const { along } = place;
+    if (along < this.stretch.to - wavering || hasLeftWay(place)) this.stretch = { from: along, to: along };
+    this.stretch.to = Math.max(this.stretch.to, along);
+    return this.stretch.to - this.stretch.from >= carried;
   }
 }
 
@@ -74,14 +102,17 @@ function deviationFromGoal(heading: number, { here, goal, accuracy }: PlaceBefor
   return distanceTo(here, goal) > accuracy ? normalizeAngle(bearingTo(here, goal) - heading) : undefined;
 }
 
+const hasLeftWay = ({ aside, accuracy }: PlaceOnWay) => aside > around && aside > accuracy;
+
 /**
  * Compared with the nearest of the directions that the way takes around here, and with all that lies between them: one
  * turns through it. Who has left the way, as after a missed turn, is compared only with what lies ahead.
  */
-function deviationFromWay(heading: number, { line, along, aside, accuracy }: PlaceOnWay) {
-  const hasLeft = aside > around && aside > accuracy;
+function deviationFromWay(heading: number, place: PlaceOnWay) {
+  const { line, along } = place;
   const ahead = line.directionsBetween(along, along + around);
-  const directions = hasLeft && ahead.length > 0 ? ahead : line.directionsBetween(along - around, along + around);
+  const directions =
+    hasLeftWay(place) && ahead.length > 0 ? ahead : line.directionsBetween(along - around, along + around);
   let nearest: number | undefined;
   directions.forEach((direction, i) => {
     const deviation = normalizeAngle(direction - heading);

@@ -16,6 +16,7 @@ export class ProgressReminders {
   private walked = 0;
   private remindedAt = 0;
   private askedAt = 0;
+  private routeRemain = 0;
 
   constructor(
     private readonly way: PieceUnderfoot,
@@ -30,10 +31,11 @@ export class ProgressReminders {
   }
 
   moveTo(routeRemain: number) {
+    this.routeRemain = routeRemain;
     if (routeRemain <= 0) return;
     this.whole ||= routeRemain;
     const walked = this.whole - routeRemain;
-    if (walked - this.remindedAt >= this.interval) this.remind(walked, routeRemain);
+    if (walked - this.remindedAt >= this.interval) this.remind(walked);
     if (walked <= this.walked) return;
     this.walked = walked;
     if (walked - this.askedAt < this.interval) return;
@@ -42,14 +44,23 @@ export class ProgressReminders {
     this.askForInstruction();
   }
 
-  private remind(walked: number, routeRemain: number) {
-    const piece = this.way.currentPiece();
-    // A curve's length was told when it began.
-    if (!piece || piece.category === "curve") return;
-    if (routeRemain - piece.distToEnd <= 5 || !this.way.hasRoomForReminder(piece)) return;
+  private remind(walked: number) {
+    const reminder = this.reminder();
+    if (!reminder) return;
     this.remindedAt = walked;
-    const dist = routeRemain - piece.aggDistToEnd;
-    print(() => `WalkingPlanner: subLinkProgress dist=${dist.toFixed(1)}m walked=${walked}m ${printSubLink(piece)}`);
-    this.emit({ type: "subLinkProgress", dist, subLink: piece });
+    const { dist, subLink } = reminder;
+    print(() => `WalkingPlanner: subLinkProgress dist=${dist.toFixed(1)}m walked=${walked}m ${printSubLink(subLink)}`);
+    this.emit(reminder);
   }
+
+  /** How far it goes on from here; nothing where that would be out of place. */
+  private readonly reminder = () => {
+    const { routeRemain } = this;
+    const subLink = this.way.currentPiece();
+    // A curve's length was told when it began.
+    if (!subLink || subLink.category === "curve") return undefined;
+    if (routeRemain - subLink.distToEnd <= 5 || !this.way.hasRoomForReminder(subLink)) return undefined;
+    const dist = routeRemain - subLink.aggDistToEnd;
+    return { type: "subLinkProgress", dist, subLink, later: this.reminder } as const;
+  };
 }

@@ -16,6 +16,8 @@ const justPassed = 10;
 const jump = { metres: 25, milliseconds: 3000 };
 
 const isCurve = (piece: SubLink | undefined) => piece?.category === "curve" && isTurn(piece.direction);
+/** Between which metres to a piece's end its words are "now": a crossing is entered before the kerb, a turn at the corner. */
+const reachOfEnd = ({ boundary }: SubLink) => (isTurn(boundary) ? ([1, -3] as const) : ([5, -1] as const));
 const hasEndEvent = ({ boundary, crossing }: SubLink) => isTurn(boundary) || crossing;
 
 /** Follows a walker along the pieces of the way, and tells of turns, curves, crossings, bridges and tunnels in time. */
@@ -41,8 +43,13 @@ export class WayEvents {
     this.told.forgetAll();
   }
 
-  moveTo(position: WayPosition) {
+  /** Only for what is asked: nothing is told. */
+  standAt(position: WayPosition) {
     this.here = position;
+  }
+
+  moveTo(position: WayPosition) {
+    this.standAt(position);
     const pieces = this.way?.subLinksByStep[position.step];
     if (!this.way || !pieces?.length) return;
     const { subLinks } = this.way;
@@ -74,15 +81,21 @@ export class WayEvents {
    * What holds now, for somebody who has missed what was said: the next turn or crossing, else the metres to the goal. What
    * is told from afar is told again when it comes near.
    */
-  tellPresentInstruction() {
+  presentInstruction(): GuidanceCommand | undefined {
     const current = this.currentPiece();
-    if (!current) return;
+    if (!current) return undefined;
     for (const piece of this.way!.subLinks.slice(current.index)) {
       const [toStart, toEnd] = [this.metresTo(piece) - piece.pathLen, this.metresTo(piece)];
       if (isCurve(piece) && toStart >= 0) return this.announceCurve(piece, toStart);
       if (hasEndEvent(piece) && toEnd >= 0) return this.announceEnd(piece, toEnd);
     }
-    this.tell({ type: "subLinkProgress", dist: this.here.routeRemain, subLink: current });
+    const toGoal: GuidanceCommand = { type: "subLinkProgress", dist: this.here.routeRemain, subLink: current };
+    return this.renewable(toGoal, () => this.here.routeRemain);
+  }
+
+  tellPresentInstruction() {
+    const instruction = this.presentInstruction();
+    if (instruction) this.tell(instruction);
   }
 
   private isNextPlace(piece: SubLink) {
@@ -103,7 +116,7 @@ export class WayEvents {
     const isAnnounced = this.told.isTold(piece, "curveAhead");
     if (!isAnnounced) {
       if (toStart < -2 || toStart > ahead) return false;
-      this.announceCurve(piece, toStart);
+      this.tell(this.announceCurve(piece, toStart));
       return true;
     }
     if (toStart >= -3 && toStart <= 1 && !this.told.isTold(piece, "curveEntered")) {
@@ -115,12 +128,22 @@ export class WayEvents {
 
   private announceCurve(piece: SubLink, dist: number) {
     if (dist <= ahead) this.told.tell(piece, "curveAhead");
-    this.tell({ type: "approachingLinkTurn", dist, linkTurn: piece.direction, cat: "curve", subLink: piece });
+    const command = { type: "approachingLinkTurn", linkTurn: piece.direction, cat: "curve", subLink: piece } as const;
+    return this.renewable({ ...command, dist }, () => {
+      const metres = this.metresTo(piece) - piece.pathLen;
+      return metres > 1 ? metres : undefined;
+    });
   }
 
   private enterCurve(piece: SubLink, dist: number) {
     this.told.tell(piece, "curveEntered");
-    this.tell({ type: "linkTurnEntered", dist, linkTurn: piece.direction, cat: "curve", subLink: piece });
+    const command = { type: "linkTurnEntered", linkTurn: piece.direction, cat: "curve", subLink: piece } as const;
+    this.tell(
+      this.renewable(
+        { ...command, dist },
+        this.whileNear(() => this.metresTo(piece) - piece.pathLen),
+      ),
+    );
   }
 
   /** At its last bend, unless the way bends on: "straight on" would be false. */
@@ -131,7 +154,12 @@ export class WayEvents {
     const bend = piece.distFromStart + piece.pathLen - lastLeg;
     const [out, ...on] = this.way!.line.directionsBetween(bend, bend + 10);
     if (on.some((direction) => Math.abs(normalizeAngle(direction - out!)) >= 45)) return false;
-    this.tell({ type: "linkTurnEnded" });
+    this.tell(
+      this.renewable(
+        { type: "linkTurnEnded" },
+        this.whileNear(() => this.metresTo(piece) - lastLeg),
+      ),
+    );
     return true;
   }
 
@@ -140,11 +168,10 @@ export class WayEvents {
     if (!hasEndEvent(piece)) return false;
     const metres = this.metresTo(piece);
     const announcedAt = this.told.announcedAt(piece);
-    // A crossing is entered before the kerb, a turn at the corner.
-    const [near, past] = isTurn(piece.boundary) ? [1, -3] : [5, -1];
+    const [near, past] = reachOfEnd(piece);
     const isDue = announcedAt === undefined ? metres >= -2 : metres > near && announcedAt - metres >= this.interval;
     if (isDue && metres <= ahead) {
-      this.announceEnd(piece, metres);
+      this.tell(this.announceEnd(piece, metres));
       return true;
     }
     if (metres < past || metres > near || this.told.isTold(piece, "endEntered")) return false;
@@ -156,7 +183,8 @@ export class WayEvents {
     const next = this.way!.subLinks[piece.index + 1] ?? piece;
     const { crossing, tl, boundary } = piece;
     if (dist <= ahead) this.told.announce(piece, dist);
-    this.tell({
+    const announcedAt = this.told.announcedAt(piece);
+    const command: GuidanceCommand = {
       // Who turns onto a crossing must hear of both.
       type: crossing ? "approachingLinkJunction" : "approachingLinkTurn",
       dist,
@@ -165,6 +193,11 @@ export class WayEvents {
       linkTurn: boundary,
       cat: "line",
       subLink: crossing ? piece : next,
+    };
+    return this.renewable(command, () => {
+      const metres = this.metresTo(piece);
+      // A newer announcement, or that of the place itself, says more.
+      return metres > reachOfEnd(piece)[0] && this.told.announcedAt(piece) === announcedAt ? metres : undefined;
     });
   }
 
@@ -173,7 +206,13 @@ export class WayEvents {
     const subLink = (isTurn(boundary) && this.way!.subLinks[index + 1]) || piece;
     this.told.tell(piece, "endEntered");
     // Also after a curve: that has had its words.
-    this.tell({ type: "linkTurnEntered", dist, linkTurn: boundary, cat: "line", subLink });
+    const command: GuidanceCommand = { type: "linkTurnEntered", dist, linkTurn: boundary, cat: "line", subLink };
+    this.tell(
+      this.renewable(
+        command,
+        this.whileNear(() => this.metresTo(piece)),
+      ),
+    );
   }
 
   /** Pieces that were left since the last position may have had something to tell. */
@@ -186,7 +225,7 @@ export class WayEvents {
     const turns = ends.filter(({ boundary }) => isTurn(boundary));
     const end = turns[0] ?? (curves.length === 0 ? ends.at(-1) : undefined);
     const curve = curves[0];
-    if (curves.length + turns.length > 1) this.tell({ type: "multipleEventsMissed" });
+    if (curves.length + turns.length > 1) this.tell(this.renewable({ type: "multipleEventsMissed" }, () => 0));
     else if (end && this.metresTo(end) >= -reach) this.enterEnd(end, 0);
     else if (curve && this.metresTo(curve) - curve.pathLen >= -reach) this.enterCurve(curve, 0);
     else if (end ?? curve) this.tellPresentInstruction();
@@ -200,13 +239,41 @@ export class WayEvents {
     const type = facilityAction.startsWith("enter") ? "facilityEntered" : "facilityExited";
     if (!this.told.isTold(piece, "passageAhead") && metres >= -2) {
       this.told.tell(piece, "passageAhead");
-      this.tell({ type, dist: metres, subLink: piece });
+      const isAhead = () => {
+        const left = this.metresTo(piece);
+        return left > 1 ? left : undefined;
+      };
+      this.tell(this.renewable({ type, dist: metres, subLink: piece }, isAhead));
       return true;
     }
     if (metres > 1 || this.told.isTold(piece, "passageEntered")) return false;
     this.told.tell(piece, "passageEntered");
-    this.tell({ type, dist: 0, subLink: piece });
+    this.tell(
+      this.renewable(
+        { type, dist: 0, subLink: piece },
+        this.whileNear(() => Math.min(0, this.metresTo(piece))),
+      ),
+    );
     return true;
+  }
+
+  /** "Now" holds until the walker has gone on a little from where it was said. */
+  private whileNear(metresNow: () => number) {
+    const least = Math.min(0, metresNow()) - justPassed;
+    return () => {
+      const metres = metresNow();
+      return metres >= least ? metres : undefined;
+    };
+  }
+
+  /** `distanceNow` gives none once the command has been overtaken; a new way overtakes them all. */
+  private renewable(command: GuidanceCommand, distanceNow: () => number | undefined): GuidanceCommand {
+    const { way } = this;
+    const later = () => {
+      const dist = way === this.way ? distanceNow() : undefined;
+      return dist === undefined ? undefined : { ...command, dist, later };
+    };
+    return { ...command, later };
   }
 
   private tell(command: GuidanceCommand) {

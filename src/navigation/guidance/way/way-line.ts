@@ -7,6 +7,8 @@ const cornerReach = 8;
 /** And those that show where a way really leads. */
 export const wideReach = 30;
 
+const metresPerDegree = 111_195;
+
 /** A place where the way turns. */
 export type Corner = { readonly point: number; readonly angle: number };
 
@@ -22,6 +24,33 @@ export class WayLine {
     this.along = points.map((point, i) => (metres += i === 0 ? 0 : distanceTo(points[i - 1]!, point)));
   }
 
+  get length() {
+    return this.along.at(-1) ?? 0;
+  }
+
+  /** The nearest place on the way: metres from the start, and metres beside it. */
+  nearest(at: LatLng) {
+    const [first] = this.points;
+    let nearest = { along: 0, aside: first ? distanceTo(at, first) : Infinity };
+    const east = Math.cos((at.latitude * Math.PI) / 180);
+    this.points.slice(1).forEach((to, i) => {
+      const from = this.points[i]!;
+      const [x, y] = [(to.longitude - from.longitude) * east, to.latitude - from.latitude];
+      const [toX, toY] = [(at.longitude - from.longitude) * east, at.latitude - from.latitude];
+      const share = Math.min(1, Math.max(0, (toX * x + toY * y) / (x * x + y * y || 1)));
+      const aside = Math.hypot(toX - x * share, toY - y * share) * metresPerDegree;
+      const along = this.along[i]! + (this.along[i + 1]! - this.along[i]!) * share;
+      if (aside < nearest.aside) nearest = { along, aside };
+    });
+    return nearest;
+  }
+
+  /** Where one sets out from a place: the first leg that is long enough to notice. */
+  settingOut(from: number) {
+    const legs = this.directionsBetween(from, from + 10, 3);
+    return legs[0] ?? this.directionsBetween(from - 10, from + 10).at(-1);
+  }
+
   /** How much the way changes its direction around a point, positive to the right. */
   bendAt(point: number, reach = cornerReach) {
     const [here, metres] = [this.points[point], this.along[point]];
@@ -33,10 +62,10 @@ export class WayLine {
   }
 
   /** The directions that the way takes between two distances from its start. Very short legs have none of their own. */
-  directionsBetween(from: number, to: number) {
+  directionsBetween(from: number, to: number, shortest = 1) {
     return this.points.slice(1).flatMap((end, i) => {
       const shared = Math.min(this.along[i + 1]!, to) - Math.max(this.along[i]!, from);
-      return shared >= 1 ? [bearingTo(this.points[i]!, end)] : [];
+      return shared >= shortest ? [bearingTo(this.points[i]!, end)] : [];
     });
   }
 

@@ -1,0 +1,84 @@
+import type { GuidanceCommand } from "../commands/guidance-command.ts";
+import { directionPhrase } from "../../../positioning/spoken-measures.ts";
+import { rightAngle } from "./heading-check.ts";
+
+/** Milliseconds: the compass may need a moment, and a person, too. */
+const compassWait = 200;
+const firstHint = 4000;
+const nextHint = 3000;
+/** Metres along the way after which it is clear that the walker has found it: the phone may be in a pocket. */
+const foundAfter = 15;
+
+/** At a way's start, has the walker turn until the phone points along it. */
+export class Calibration {
+  isRunning = false;
+  /** Where the way sets out, seen from where the phone points; positive to the right. */
+  private deviation: number | undefined;
+  private greetBy: number | undefined;
+  private hintAt = 0;
+  private begunAt: number | undefined;
+
+  constructor(
+    private readonly emit: (command: GuidanceCommand) => void,
+    /** In milliseconds. */
+    private readonly now: () => number,
+  ) {}
+
+  /** `greets`: the journey's first words come with it. */
+  begin(greets: boolean, deviation: number | undefined) {
+    this.isRunning = true;
+    this.deviation = deviation;
+    this.begunAt = undefined;
+    this.hintAt = this.now() + firstHint;
+    this.greetBy = greets ? this.now() + compassWait : undefined;
+    if (deviation !== undefined) this.greet();
+  }
+
+  end() {
+    this.isRunning = false;
+    this.greetBy = undefined;
+  }
+
+  /** True once the phone points along the way. */
+  turnTo(deviation: number) {
+    this.deviation = deviation;
+    this.greet();
+    return Math.abs(deviation) < rightAngle;
+  }
+
+  /** True once the walker has gone along the way for a while. */
+  walkTo(routeRemain: number) {
+    this.begunAt = Math.max(this.begunAt ?? routeRemain, routeRemain);
+    return this.begunAt - routeRemain >= foundAfter;
+  }
+
+  /** Each second. */
+  tick() {
+    if (this.greetBy !== undefined && this.now() >= this.greetBy) this.greet();
+    if (this.now() < this.hintAt) return;
+    this.hintAt = this.now() + nextHint;
+    const hint = this.hint();
+    if (hint) this.emit(hint);
+  }
+
+  sentenceEnded() {
+    this.hintAt = Math.max(this.hintAt, this.now() + nextHint);
+  }
+
+  /** How far the phone still has to be turned. */
+  readonly hint = (): GuidanceCommand | undefined => {
+    if (!this.isRunning || this.deviation === undefined || Math.abs(this.deviation) < rightAngle) return undefined;
+    return { type: "calibrationHint", dev: this.deviation, later: this.hint };
+  };
+
+  private greet() {
+    if (this.greetBy === undefined) return;
+    this.greetBy = undefined;
+    this.emit(this.greeting());
+  }
+
+  private readonly greeting = (): GuidanceCommand => {
+    const dir = this.deviation === undefined ? undefined : directionPhrase(this.deviation);
+    return { type: "calibrationStart", dir, later: this.greeting };
+  };
+}

@@ -1,0 +1,39 @@
+/** Metres: nearer, a walker counts as on the way, also on the other side of the street. */
+const nearWay = 30;
+/** Fixes less exact than this show nothing. */
+const exactEnough = 30;
+/** So many in a row make it true. */
+const fixes = 3;
+const patience = 10_000;
+
+type Fix = { readonly accuracy: number; readonly timestamp: number; readonly gpsValid: boolean };
+
+/** Finds out from satellite fixes whether somebody has left the way, and whether they have come back to it. */
+export class OffRouteCheck {
+  private count = 0;
+  private leftAt = -Infinity;
+  private last: number | undefined;
+
+  constructor(private readonly now = () => performance.now()) {}
+
+  /** `aside` is how far the fix lies from the way. */
+  judge({ accuracy, timestamp, gpsValid }: Fix, aside: number): "left" | "back" | undefined {
+    // Guidance has the last fix told again and again: it counts once.
+    if (!gpsValid || timestamp === this.last) return undefined;
+    this.last = timestamp;
+    const isWaiting = this.now() - this.leftAt < patience;
+    if (isWaiting || accuracy > exactEnough || aside <= Math.max(nearWay, 2 * accuracy)) {
+      this.count = 0;
+      return !isWaiting && aside <= nearWay ? "back" : undefined;
+    }
+    if (++this.count < fixes) return undefined;
+    this.count = 0;
+    this.leftAt = this.now();
+    return "left";
+  }
+
+  /** A new way begins where the walker is. */
+  startAgain() {
+    [this.count, this.leftAt] = [0, -Infinity];
+  }
+}
