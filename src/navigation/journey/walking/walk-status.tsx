@@ -13,22 +13,19 @@ type WalkStatusProps = { bloc: JourneyBloc; onArrived: () => void; isExpanded: b
 export function WalkStatus({ bloc, onArrived, isExpanded, onExpand }: WalkStatusProps) {
   const distance = useJourney(bloc, (state) => formatDistance(remainingMetres(state)));
   const minutes = useJourney(bloc, (state) => Math.floor(remainingSeconds(state) / 60));
-  const seconds = useJourney(bloc, (state) => remainingSeconds(state));
+  const arrival = useJourney(bloc, (state) => clockAfter(remainingSeconds(state)));
   const askToEnd = useAskToEnd(bloc);
   const time = minutes >= 60 ? `${Math.floor(minutes / 60)}小时${minutes % 60}分钟` : `${minutes}分钟`;
-  const arrival = new Date(Date.now() + seconds * 1000);
-  const clock = [arrival.getHours(), arrival.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":");
+  const [hour, minute] = arrival.split(":").map(Number);
   return (
     <div className={styles["status"]}>
       <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>
         退出
       </PushButton>
       <div className={styles["rest"]}>
-        <p className="visually-hidden">
-          {`剩余${distance}，${time}，${arrival.getHours()}点${arrival.getMinutes()}分到达`}
-        </p>
+        <p className="visually-hidden">{`剩余${distance}，${time}，${hour}点${minute}分到达`}</p>
         <p aria-hidden className={styles["distance"]}>{`剩余${distance}  ${time}`}</p>
-        <p aria-hidden>{`${clock}到达`}</p>
+        <p aria-hidden>{`${arrival}到达`}</p>
         <Button className={styles["arrivedButton"]!} onPress={onArrived}>
           我已到达
         </Button>
@@ -38,4 +35,10 @@ export function WalkStatus({ bloc, onArrived, isExpanded, onExpand }: WalkStatus
       </PushButton>
     </div>
   );
+}
+
+/** The time of day, as 15:08. */
+function clockAfter(seconds: number) {
+  const time = new Date(Date.now() + seconds * 1000);
+  return [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":");
 }
