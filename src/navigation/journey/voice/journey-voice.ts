@@ -45,6 +45,8 @@ type JourneyVoiceOptions = {
 const patience = 1500;
 /** Somebody has silenced the voice, or the engine has failed: what they did it for comes first. */
 const pause = 1000;
+/** For so long after a word on what lies ahead, nobody needs to be reminded how the way goes on. */
+const freshness = 6000;
 /** In milliseconds: a slow voice takes no longer, its beginning included. */
 const longestSentence = (text: string) => 1500 + text.length * 400;
 
@@ -56,13 +58,14 @@ export class JourneyVoice {
   private due: Due[] = [];
   private turn: Turn | undefined;
   private callOff = () => {};
+  /** The last word on what lies ahead. */
+  private ahead = { topic: "", heardAt: -Infinity };
   private isClosed = false;
 
   constructor(private readonly options: JourneyVoiceOptions) {}
 
   say(saying: Saying) {
-    const said = this.turn?.said;
-    if (this.isClosed || (saying.isReminder && said?.tellsAhead)) return;
+    if (this.isClosed || this.isKnown(saying)) return;
     this.due = this.due.filter(({ topic }) => topic !== saying.topic);
     this.due.push({ ...saying, since: performance.now() });
     this.next();
@@ -92,12 +95,23 @@ export class JourneyVoice {
     this.options.speaker.releaseNavigationTts();
   }
 
+  /** Reminders, and what has just been said in other words. */
+  private isKnown({ tellsAhead, isReminder, priority, topic }: Saying) {
+    if (!tellsAhead || priority === "critical") return false;
+    const { ahead, turn } = this;
+    const isFresh = turn?.said?.tellsAhead || performance.now() < ahead.heardAt + freshness;
+    return isFresh && (isReminder || topic === ahead.topic);
+  }
+
   private present(): Saying {
     let now: Saying | undefined;
     return {
       ...{ topic: "present", category: "nav_instruction", priority: "normal", isReminder: true, tellsAhead: true },
       textNow: () => (now = this.options.present())?.textNow() ?? "",
-      onBegun: (text) => now?.onBegun?.(text),
+      onBegun: (text) => {
+        this.ahead.topic = now?.topic ?? "";
+        now?.onBegun?.(text);
+      },
     };
   }
 
@@ -144,6 +158,7 @@ export class JourneyVoice {
       if (text === "") continue;
       turn.said = saying;
       turn.saidUntil = now + longestSentence(text);
+      if (saying.tellsAhead) this.ahead = { topic: saying.topic, heardAt: -Infinity };
       saying.onBegun?.(text);
       return text;
     }
@@ -154,6 +169,8 @@ export class JourneyVoice {
   private ended(turn: Turn, interrupted: boolean) {
     this.turn = undefined;
     turn.said?.onEnded?.();
+    // Reminders come as often as the user wants them.
+    if (!interrupted && turn.said?.tellsAhead && turn.said.topic !== "progress") this.ahead.heardAt = performance.now();
     if (!interrupted || turn.hasNoWords) return this.next();
     this.forgetOldNews(turn, performance.now());
     this.callOff = this.options.later(pause, () => this.next());

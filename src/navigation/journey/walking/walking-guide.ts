@@ -15,6 +15,8 @@ export class WalkingGuide {
   private leaveState = () => {};
   private hasRoute = false;
   private isAskedFor = false;
+  /** Nothing once the view has gone. */
+  private viewId: number | undefined;
 
   constructor(
     private readonly platform: Pick<Platform, "views" | "channels">,
@@ -38,7 +40,7 @@ export class WalkingGuide {
       },
       element,
     );
-    this.removeView = remove;
+    [this.removeView, this.viewId, this.hasRoute] = [remove, id, false];
     this.listen();
     this.controller.attachView(id);
     this.engine.attachGuide(this.controller);
@@ -53,6 +55,7 @@ export class WalkingGuide {
 
   /** Nothing that the view still reports is heard. */
   end() {
+    this.viewId = undefined;
     this.leaveState();
     void this.attempt(() => this.controller.stopNavigation());
     this.controller.releaseMethodChannel();
@@ -75,8 +78,9 @@ export class WalkingGuide {
       destinationName: name,
       ...(placeId && { destPoiId: placeId }),
     };
+    const { viewId } = this;
     const hasStarted = await this.attempt(() => this.controller.startNavigation(ends));
-    if (!hasStarted) this.failed();
+    if (!hasStarted && viewId !== undefined && viewId === this.viewId) this.failed();
   }
 
   private failed() {
