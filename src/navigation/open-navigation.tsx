@@ -15,12 +15,16 @@ import { SystemSound } from "../speech/sounds/system-sound.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
 import type { FeatureParts, FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import type { TabPageProps } from "../ui/tabs/tab-page.ts";
 import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
 import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
 import { registerGuidance } from "./guidance/open-guidance.ts";
 import { IntentExecutor } from "./intent/intent-executor.ts";
 import { NavigationIntentRecognitionService } from "./intent/navigation-intent-recognition-service.ts";
+import { JourneyHost } from "./journey/journey-host.ts";
+import { useJourneyHost } from "./journey/use-journey-host.tsx";
+import { openJourneys } from "./open-journeys.tsx";
 import { TravelScreen, type TravelScreenServices } from "./travel/travel-screen.tsx";
 import { openPlaces } from "./open-places.tsx";
 import { NavigationActionExecutor } from "./voice-button/navigation-action.ts";
@@ -32,11 +36,17 @@ export function open(surroundings: FeatureSurroundings): FeatureParts {
     NavigationIntentRecognitionService,
     () => new NavigationIntentRecognitionService(get(CloudQuestions), platform.files),
   );
+  registry.registerLazySingleton(JourneyHost, () => new JourneyHost());
   registry.registerLazySingleton(compassVoiceKey, () => createVoice(get));
   registerGuidance(registry);
   const { pages, places } = openPlaces(surroundings, createVoiceInteraction);
   const services = { ...travelServices(get, platform), places };
-  return { Tab: ({ tab }) => <TravelScreen tab={tab} services={services} />, pages };
+  const journeys = openJourneys(surroundings);
+  function Tab({ tab }: TabPageProps) {
+    useJourneyHost(tab, get(JourneyHost), journeys);
+    return <TravelScreen tab={tab} services={services} />;
+  }
+  return { Tab, pages };
 }
 
 function travelServices(

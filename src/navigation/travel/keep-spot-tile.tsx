@@ -9,7 +9,6 @@ import { favoriteNameFault, longestFavoriteName, type FavoritePlace } from "../p
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
 import { waitingForPlace } from "./place-text.ts";
 import { ToolTile } from "./tool-tile.tsx";
-import type { TravelBloc } from "./travel-bloc.ts";
 
 /** In metres. */
 const spotReach = 15;
@@ -24,16 +23,18 @@ export function spotAt(favorites: readonly FavoritePlace[], location: LocationDa
 }
 
 type KeepSpotTileProps = {
-  bloc: TravelBloc;
+  /** Where the user is now, if that is known. */
+  here: () => LocationData | undefined;
+  /** Hears whenever that may have changed. Returns the way to stop. */
+  onMove: (listener: () => void) => () => void;
   data: NavigationDataService;
   favorites: readonly FavoritePlace[];
 };
 
 /** Keeps the place where the user stands under a name of their own, or gives it up. */
-export function KeepSpotTile({ bloc, data, favorites }: KeepSpotTileProps) {
+export function KeepSpotTile({ here, onMove, data, favorites }: KeepSpotTileProps) {
   const { announcer, pages } = useUi();
-  const here = () => (bloc.state.isLive ? bloc.state.location : undefined);
-  const isKept = useSyncExternalStore(bloc.subscribe, () => spotAt(favorites, here()) !== undefined);
+  const isKept = useSyncExternalStore(onMove, () => spotAt(favorites, here()) !== undefined);
 
   const press = async () => {
     const location = here();

@@ -98,7 +98,12 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
           <FavoriteButtons favorites={favorites} onChoose={finding.lead} />
           <div className={styles["tools"]}>
             <HeadingTile compass={services.compass} />
-            <KeepSpotTile bloc={bloc} data={services.places.data} favorites={favorites} />
+            <KeepSpotTile
+              here={() => (bloc.state.isLive ? bloc.state.location : undefined)}
+              onMove={bloc.subscribe}
+              data={services.places.data}
+              favorites={favorites}
+            />
             <ToolTile
               icon="traffic-light"
               label="红绿灯"

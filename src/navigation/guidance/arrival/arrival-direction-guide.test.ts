@@ -24,12 +24,12 @@ function setUp() {
       lastKnownLocation: () => undefined,
     },
     () => ({
-      async speakNavigationText(text, _category, _priority, onEnded) {
-        heard.push(text);
+      speakWhatHolds(_text, textNow, _kind, onEnded) {
+        heard.push(textNow());
         const end = (interrupted: boolean) => {
           speaking = undefined;
           if (interrupted) heard.push("cut off");
-          onEnded?.(interrupted, interrupted ? "cutOff" : "heard");
+          onEnded(interrupted, interrupted ? "cutOff" : "heard");
         };
         speaking = { end, timer: setTimeout(() => end(false), 4000) };
       },

@@ -24,7 +24,14 @@ export interface ArrivalSenses {
   lastKnownLocation(): Location | undefined;
 }
 
-type Voice = Pick<NavigationTtsHelper, "speakNavigationText" | "stopNavigationSpeech" | "releaseNavigationTts">;
+type Voice = Pick<NavigationTtsHelper, "speakWhatHolds" | "stopNavigationSpeech" | "releaseNavigationTts">;
+
+/** Returns the way to call it off. */
+type Later = (milliseconds: number, act: () => void) => Undo;
+const laterOnPage: Later = (milliseconds, act) => {
+  const timer = setTimeout(act, milliseconds);
+  return () => clearTimeout(timer);
+};
 
 type Search = {
   readonly target: LatLng;
@@ -35,7 +42,7 @@ type Search = {
   /** The heading that last gave reason to speak. */
   lastHeading?: number;
   said?: { readonly direction: string; readonly angle: number; readonly distance: number };
-  timer?: ReturnType<typeof setTimeout>;
+  callOff?: Undo;
   undo: Undo[];
 };
 
@@ -53,6 +60,7 @@ export class ArrivalDirectionGuide {
   constructor(
     private readonly senses: ArrivalSenses,
     private readonly createVoice: () => Voice,
+    private readonly later = laterOnPage,
   ) {}
 
   get isRunning() {
@@ -92,7 +100,7 @@ export class ArrivalDirectionGuide {
     if (!search) return;
     this.search = undefined;
     for (const undo of search.undo) undo();
-    clearTimeout(search.timer);
+    search.callOff?.();
     void this.senses.stopCompassUpdates();
     // What was true beside that place isn't true on the way on.
     if (this.isSpeaking) void this.voice?.stopNavigationSpeech();
@@ -115,14 +123,19 @@ export class ArrivalDirectionGuide {
   }
 
   private schedule(search: Search) {
-    clearTimeout(search.timer);
-    search.timer = setTimeout(() => this.announce(search), settling);
+    search.callOff?.();
+    search.callOff = this.later(settling, () => this.announce(search));
   }
 
   /** Nothing while a sentence is heard: its end asks again, and what is true by then is said. */
   private announce(search: Search) {
-    const { place, heading, said, target, name, accuracy } = search;
-    if (search !== this.search || this.isSpeaking || !place.mean || heading === undefined) return;
+    if (search !== this.search || this.isSpeaking) return;
+    const news = this.findNews(search);
+    if (news) this.speak(search, news.sentence);
+  }
+
+  private findNews({ place, heading, said, target, name, accuracy }: Search) {
+    if (!place.mean || heading === undefined) return undefined;
     const metres = distanceTo(place.mean, target);
     const distance = Math.round(metres);
     const angle = bearingTo(place.mean, target) - heading;
@@ -132,11 +145,18 @@ export class ArrivalDirectionGuide {
     // So near, the side depends on the error of the position.
     const direction = metres > accuracy ? words : "";
     const isKnown = direction === "" || direction === said?.direction;
-    if (said && isKnown && Math.abs(distance - said.distance) < noticeableMetres) return;
-    search.said = { direction, angle, distance };
+    if (said && isKnown && Math.abs(distance - said.distance) < noticeableMetres) return undefined;
     const sentence = `${name}${direction && `在您的${direction}`}，距离${distance}米`;
-    print(`ArrivalDirectionGuide: 播报 - ${sentence}`);
-    this.speak(search, sentence);
+    return { sentence, said: { direction, angle, distance } };
+  }
+
+  /** Others may have spoken meanwhile. */
+  private wordsNow(search: Search) {
+    const news = search === this.search && this.findNews(search);
+    if (!news) return "";
+    search.said = news.said;
+    print(`ArrivalDirectionGuide: 播报 - ${news.sentence}`);
+    return news.sentence;
   }
 
   private speak(search: Search, sentence: string) {
@@ -148,6 +168,6 @@ export class ArrivalDirectionGuide {
       if (interrupted && search === this.search) delete search.said;
       else if (this.search) this.schedule(this.search);
     };
-    this.voice.speakNavigationText(sentence, undefined, undefined, ended).catch(() => ended(true));
+    this.voice.speakWhatHolds(sentence, () => this.wordsNow(search), {}, ended);
   }
 }

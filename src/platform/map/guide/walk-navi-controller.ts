@@ -34,6 +34,8 @@ const locationSchema = placeSchema.extend({
  */
 export class WalkNaviController {
   onCalculateRouteSuccess?: (route: Values) => void;
+  /** There is no way, or it couldn't be asked for. */
+  onCalculateRouteFailure?: () => void;
   onPlayNaviSound?: (text: string, type: number) => void;
   onNaviInfoUpdate?: (info: Values) => void;
   onNaviLocationUpdate?: (
@@ -99,6 +101,9 @@ export class WalkNaviController {
     switch (method) {
       case "onCalculateRouteSuccess":
         this.onCalculateRouteSuccess?.({ ...values });
+        break;
+      case "onCalculateRouteFailure":
+        this.onCalculateRouteFailure?.();
         break;
       case "onNaviInfoUpdate":
         this.onNaviInfoUpdate?.({ ...values });

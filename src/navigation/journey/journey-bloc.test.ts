@@ -1,0 +1,188 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { AppInFront } from "../../core/app-in-front.ts";
+import { ShownPart } from "../../core/shown.ts";
+import { createTestSpeech } from "../../speech/output/test-speech.ts";
+import { VibrateService } from "../../speech/sounds/vibrate-service.ts";
+import { ArrivalDirectionGuide } from "../guidance/arrival/arrival-direction-guide.ts";
+import type { Journey } from "../guidance/journey/journey.ts";
+import { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
+import { JourneyBloc, type JourneyServices } from "./journey-bloc.ts";
+import { JourneyTurns } from "./journey-turns.ts";
+import { PlayedEngine } from "./played-engine.ts";
+
+const here = { latitude: 31.2, longitude: 120.125 };
+const leg = { type: "walking", distance: 800, duration: 660, position: "only", steps: [], polyline: [here] } as const;
+const journey: Journey = {
+  ...{ id: "1", type: "walking", origin: here, destination: here, destinationName: "深圳湾公园", currentIndex: 0 },
+  path: { distance: 800, duration: 660, segments: [leg] },
+};
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
+
+let speech: Awaited<ReturnType<typeof createTestSpeech>>;
+let services: JourneyServices;
+let compassUsers = 0;
+let backgroundEnds = 0;
+
+beforeEach(async () => {
+  speech = await createTestSpeech();
+  const { phone, manager, config, channels } = speech;
+  await manager.initialize();
+  vi.useFakeTimers();
+  [compassUsers, backgroundEnds] = [0, 0];
+  const createSpeaker = () => new NavigationTtsHelper(manager.createSynthesizer());
+  const senses = {
+    startCompassUpdates: async () => compassUsers++,
+    stopCompassUpdates: async () => compassUsers--,
+    ...{ onHeading: () => () => {}, onLocation: () => () => {}, onStep: () => () => {} },
+    lastKnownLocation: () => undefined,
+  };
+  const user = manager.createSynthesizer();
+  services = {
+    ...{ config, createSpeaker },
+    turns: new JourneyTurns({ disableBackgroundLocation: async () => void backgroundEnds++ }),
+    speech: { speakText: (text) => user.speakText(text), stopAllSpeech: async () => void (await user.stopAll()) },
+    app: new AppInFront(phone.platform.system),
+    createVibration: () => new NavigationVibrationHelper(new VibrateService(channels)),
+    createArrivalGuide: () => new ArrivalDirectionGuide(senses, createSpeaker),
+    later: (milliseconds, act) => {
+      const timer = setTimeout(act, milliseconds);
+      return () => clearTimeout(timer);
+    },
+  };
+});
+afterEach(() => void vi.useRealTimers());
+
+async function setOut(engine = new PlayedEngine()) {
+  const page = new ShownPart();
+  page.set(true);
+  const bloc = new JourneyBloc(engine, journey, services, page);
+  bloc.open();
+  await seconds(0);
+  engine.tell("stateUpdated", { segment: { index: 0, segment: leg }, stage: "navigating", calibrating: false });
+  return { engine, bloc, page };
+}
+
+const spoken = () => speech.phone.spoken.map(({ text, state }) => (state === "done" ? text : `${text} (${state})`));
+const piece = (index: number) => ({ index, type: "none", points: [], acc: 0, pathLen: 0 }) as never;
+const turnAhead = (dist: number, index = 1) =>
+  ({ dist, cat: "line", linkTurn: "turnRight", subLink: piece(index) }) as const;
+
+test("one sentence follows the other, the most urgent first, and each with the distance of its moment", async () => {
+  const { engine, bloc } = await setOut();
+  engine.tell("calibrationStart", { dir: "右前方" });
+  await seconds(1);
+  engine.tell("subLinkProgress", { dist: 79 });
+  engine.tell("offRoute");
+  engine.tell("approachingLinkTurn", turnAhead(30));
+  engine.tell("linkTurnEntered", { ...turnAhead(12, 2), linkTurn: "turnLeft" });
+  // Eight seconds of walking later the corner to the left lies behind.
+  engine.walked = 23;
+  await seconds(20);
+  expect(spoken()).toEqual([
+    "开始导航，全程800米，预计11分钟，向右前方出发，请转动手机指向正确方向",
+    "您已偏离路线",
+    "前方7米，向右转弯",
+  ]);
+  expect(bloc.state.panelText).toBe("前方7米，向右转弯");
+  engine.tell("subLinkProgress", { dist: 59 });
+  await seconds(7);
+  engine.tell("subLinkProgress", { dist: 39 });
+  await seconds(7);
+  expect(spoken().slice(3)).toEqual(["沿当前道路前行59米", "沿当前道路前行39米"]);
+});
+
+test.each<[what: string, begin: () => unknown, end: () => unknown]>([
+  [
+    "a spoken question",
+    () => speech.coordinator.notifyRecordingStarted(),
+    () => speech.coordinator.notifyRecordingEnded(),
+  ],
+  ["a call", () => speech.phone.interruptAudio(true), () => speech.phone.interruptAudio(false)],
+  ["a photo", () => services.speech.stopAllSpeech(), () => {}],
+  ["a look at another app", () => speech.phone.toBackground(), () => speech.phone.toForeground()],
+])("%s leaves no old news behind, but what holds now", async (_, begin, end) => {
+  const { engine } = await setOut();
+  engine.present = { type: "approachingLinkTurn", ...turnAhead(60) };
+  engine.tell("approachingLinkJunction", { dist: 30, subLink: piece(1), trafficLight: false });
+  await seconds(0.6);
+  await begin();
+  engine.walked = 20;
+  await seconds(0.2);
+  engine.tell("subLinkProgress", { dist: 100 });
+  await seconds(5);
+  const before = spoken().length;
+  await end();
+  engine.walked = 25;
+  await seconds(10);
+  const after = [...spoken().slice(before), ...spoken().slice(1, before)].filter((text) => !text.includes("持续"));
+  expect(after.filter((text) => text.startsWith("前方") && !text.includes("stopped"))).toHaveLength(1);
+  expect(after.join()).toMatch(/前方(60|40|35)米，向右转弯/);
+  expect(after.join()).not.toMatch(/前方有路口/);
+});
+
+test("an arrival is told, whatever comes between, and is the last word of the way", async () => {
+  const { engine } = await setOut();
+  engine.tell("approachingLinkTurn", turnAhead(30));
+  engine.tell("journeyArrived");
+  await seconds(2);
+  speech.coordinator.notifyRecordingStarted();
+  await seconds(9);
+  speech.coordinator.notifyRecordingEnded();
+  await seconds(9);
+  expect(spoken().filter((text) => text === "您已到达目的地，深圳湾公园")).toHaveLength(1);
+  expect(compassUsers).toBe(1);
+  expect(speech.phone.vibrations).toContainEqual({ kind: "continuous", duration: 3000 });
+});
+
+test.each(["while it starts", "while it lasts", "in the background", "by its page"])(
+  "a journey that is ended %s leaves nothing behind, and nothing brings it back",
+  async (when) => {
+    const engine = new PlayedEngine();
+    const start = Promise.withResolvers<void>();
+    if (when === "while it starts") engine.starting = start.promise;
+    const { bloc } = await setOut(engine);
+    engine.tell("stateUpdated", { stage: "preparing", segment: { index: 0, segment: leg } });
+    expect(compassUsers).toBe(1);
+    if (when === "in the background") speech.phone.toBackground();
+    if (when === "by its page") bloc.close();
+    else for (let i = 0; i < 2; i++) bloc.add({ type: "EndRequested" });
+    await seconds(5);
+    start.resolve();
+    engine.tell("journeyArrived");
+    engine.tell("stateUpdated", { stage: "navigating" });
+    await seconds(5);
+    expect(engine.calls.filter((call) => call === "stop")).toHaveLength(1);
+    expect([compassUsers, backgroundEnds]).toEqual([0, 1]);
+    const last = when === "by its page" ? [] : ["导航已结束"];
+    expect(spoken().filter((text) => !text.includes("持续"))).toEqual(last);
+    expect(bloc.state.status).toBe(when === "by its page" ? "active" : "ended");
+  },
+);
+
+test("a new journey waits for the end of the old one, and keeps its positions in the background", async () => {
+  const old = await setOut();
+  const end = Promise.withResolvers<void>();
+  old.engine.stopping = end.promise;
+  const next = new PlayedEngine();
+  const setting = setOut(next);
+  old.bloc.close();
+  await setting;
+  await seconds(1);
+  expect(backgroundEnds).toBe(0);
+  end.resolve();
+  await seconds(1);
+  expect([next.calls, backgroundEnds]).toEqual([["start", "visible"], 0]);
+});
+
+test("an engine that can't stop doesn't hold the user, and a way that isn't found is told", async () => {
+  const { engine, bloc, page } = await setOut();
+  bloc.add({ type: "RouteFound", isFound: false });
+  await seconds(5);
+  expect(spoken()).toEqual(["路线规划失败，请按重新规划路线再试一次"]);
+  page.set(false);
+  engine.stopping = new Promise(() => {});
+  bloc.add({ type: "EndRequested" });
+  await seconds(15);
+  expect([bloc.state.status, engine.calls]).toEqual(["ended", ["start", "visible", "hidden", "stop"]]);
+});

@@ -1,0 +1,319 @@
+import { Bloc, type Work } from "../../core/bloc.ts";
+import type { ConfigManager } from "../../core/configuration/config-manager.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import { whileShown, type Shown } from "../../core/shown.ts";
+import type { UserSpeech } from "../../core/user-speech.ts";
+import type { ArrivalDirectionGuide } from "../guidance/arrival/arrival-direction-guide.ts";
+import type { GuidanceCommand } from "../guidance/commands/guidance-command.ts";
+import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
+import type { Journey } from "../guidance/journey/journey.ts";
+import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
+import { transferInStationText } from "../guidance/sentences/journey-sentences.ts";
+import {
+  initialJourneyState,
+  segmentIndexOf,
+  withEngineState,
+  withLeg,
+  type JourneyEvent,
+  type JourneyState,
+} from "./journey-state.ts";
+import type { JourneyTurns } from "./journey-turns.ts";
+import { wordingOf, type Wording } from "./voice/guidance-wording.ts";
+import { JourneyVoice, type Saying } from "./voice/journey-voice.ts";
+
+export type JourneyServices = {
+  readonly turns: JourneyTurns;
+  readonly config: ConfigManager;
+  readonly speech: UserSpeech;
+  /** The app, whatever page or tab is open. */
+  readonly app: Shown;
+  readonly createSpeaker: () => NavigationTtsHelper;
+  readonly createVibration: () => NavigationVibrationHelper;
+  readonly createArrivalGuide: () => ArrivalDirectionGuide;
+  /** Also behind a hidden page. Returns the way to call it off. */
+  readonly later: (milliseconds: number, act: () => void) => () => void;
+};
+
+const log = (line: () => string) => print(() => `JourneyBloc: ${line()}`);
+const goesOn = "Kestrova持续为你导航";
+const noRoute = "路线规划失败，请按重新规划路线再试一次";
+
+/** Not said while the user is still turning to the way's direction. */
+const silentWhileCalibrating: ReadonlySet<GuidanceCommand["type"]> = new Set([
+  "sdkNaviSound",
+  "approachingLinkJunction",
+  "approachingLinkTurn",
+  "linkTurnEnded",
+  "linkTurnEntered",
+  "multipleEventsMissed",
+  "facilityEntered",
+  "facilityExited",
+  "subLinkProgress",
+]);
+
+/** One journey, from its start to the end that the user asks for: what the engine tells becomes speech, vibration and state. */
+export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
+  readonly voice: JourneyVoice;
+  private readonly vibration: NavigationVibrationHelper;
+  private readonly arrivalGuide: ArrivalDirectionGuide;
+  private isOver = false;
+  private leaveEngine = () => {};
+
+  constructor(
+    private readonly engine: NavigationEngine,
+    journey: Journey,
+    private readonly services: JourneyServices,
+    /** The journey's page. */
+    private readonly page: Shown,
+  ) {
+    super(initialJourneyState(journey));
+    this.vibration = services.createVibration();
+    this.arrivalGuide = services.createArrivalGuide();
+    this.voice = new JourneyVoice({
+      speaker: services.createSpeaker(),
+      present: () => {
+        const command = this.engine.presentInstruction();
+        return command && this.sayingOf(command);
+      },
+      later: services.later,
+    });
+  }
+
+  override open() {
+    const { app, config } = this.services;
+    this.keep(() => void this.stop());
+    this.leaveEngine = this.engine.onCommand((command) => this.add({ type: "RouteEventReceived", command }));
+    this.keep(config.watchConfigDomain("navigation", () => this.add({ type: "MapSettingsRefreshRequested" })));
+    this.add({ type: "MapSettingsRefreshRequested" });
+    this.keep(app.onChange((isInFront) => isInFront || this.add({ type: "AppBackgrounded" })));
+    this.begin().catch((error: unknown) => {
+      log(() => `导航启动失败 - ${printed(error)}`);
+      this.add({ type: "RouteFound", isFound: false });
+    });
+  }
+
+  protected override handle(event: JourneyEvent, work: Work<JourneyState>) {
+    // The end is final: what still comes from the engine brings nothing back to life.
+    if (this.isOver) return;
+    switch (event.type) {
+      case "RouteEventReceived":
+        return this.hear(event.command);
+      case "EndRequested":
+        return this.end(work);
+      case "TransferPromptDismissed":
+        return this.change({ showTransferPrompt: false });
+      case "BusLineSelected": {
+        const selectedBusLines = new Map(this.state.selectedBusLines).set(event.segmentIndex, event.lineIndex);
+        return this.change({ selectedBusLines });
+      }
+      case "MapSettingsRefreshRequested":
+        return this.followSettings();
+      case "AppBackgrounded":
+        return this.tellOfBackground();
+      case "RouteFound":
+        return this.tellOfRoute(event.isFound);
+    }
+  }
+
+  private async begin() {
+    await this.services.turns.take(this);
+    if (this.isOver) return;
+    const starting = this.engine.startSession(this.state.journey);
+    this.keep(
+      whileShown(this.page, () => {
+        this.engine.setEngineVisibility("visible");
+        return () => this.engine.setEngineVisibility("hidden");
+      }),
+    );
+    if (!this.page.isShown) this.engine.setEngineVisibility("hidden");
+    await starting;
+  }
+
+  private async end(work: Work<JourneyState>) {
+    await this.stop();
+    void this.services.speech.speakText("导航已结束");
+    work.emit({ ...this.state, status: "ended" });
+  }
+
+  /** On every way out, whether the user has asked for it or the page has gone. */
+  private stop() {
+    if (this.isOver) return undefined;
+    this.isOver = true;
+    this.leaveEngine();
+    this.arrivalGuide.closeArrivalGuide();
+    this.voice.close();
+    this.vibration.releaseNavigationVibration();
+    return this.services.turns.giveBack(this, () => this.engine.stopNavigation());
+  }
+
+  private change(changes: Partial<JourneyState>) {
+    this.emit({ ...this.state, ...changes });
+  }
+
+  private followSettings() {
+    const { mapTrackingMode, enableVibration } = this.services.config.getConfigDomain("navigation");
+    this.vibration.enabled = enableVibration;
+    if (mapTrackingMode !== this.state.mapOrientation) this.change({ mapOrientation: mapTrackingMode });
+  }
+
+  private tellOfBackground() {
+    log(() => `App 切到后台，播报“${goesOn}”`);
+    this.voice.say({
+      ...{ topic: "background", category: "nav_instruction", priority: "normal" },
+      // Whoever has come back knows.
+      textNow: () => (this.services.app.isShown ? "" : goesOn),
+    });
+  }
+
+  private tellOfRoute(isFound: boolean) {
+    this.change({ hasNoRoute: !isFound });
+    if (isFound) return;
+    this.voice.say({
+      ...{ topic: "route", category: "nav_reroute", priority: "high", isLasting: true },
+      textNow: () => (this.state.hasNoRoute ? noRoute : ""),
+    });
+  }
+
+  private hear(command: GuidanceCommand) {
+    const { type } = command;
+    if (this.state.calibrating && silentWhileCalibrating.has(type)) {
+      const what = type.startsWith("facility") ? `facility ${type}` : type;
+      return log(() => `skip ${what} during calibration`);
+    }
+    if (type === "sdkNaviSound" && this.state.arrived) return log(() => "skip sdkNaviSound after arrived");
+    this.say(command);
+    this.vibrateFor(command);
+    if (type === "journeyArrived") this.leadTo(this.state.journey.destination, this.state.journey.destinationName);
+    else if (type === "walkingSegmentArrived") this.leadToStation();
+    else if (type === "transitTransfer") this.showTransfer(command);
+    else if (!wordingOf(command, this.place)) this.takeState(command);
+    if (type !== "stateUpdated") this.logEvent(command);
+  }
+
+  private get place() {
+    return { journey: this.state.journey, index: segmentIndexOf(this.state) };
+  }
+
+  private say(command: GuidanceCommand) {
+    const saying = this.sayingOf(command);
+    if (!saying) return;
+    // The phone points the right way by now: nobody needs to hear the rest of "too far left".
+    if (command.type === "headingCorrect" || command.type === "calibrationComplete") this.voice.takeBack("heading");
+    if (command.type === "journeyArrived" || command.type === "walkingSegmentArrived") this.voice.forget();
+    if (!saying.isReminder) this.showOnPanel(command);
+    this.voice.say(saying);
+  }
+
+  private sayingOf(command: GuidanceCommand): Saying | undefined {
+    const wording = wordingOf(command, this.place);
+    if (!wording) return undefined;
+    const { text, icon: _icon, shown: _shown, ...saying } = wording;
+    let told = command;
+    return {
+      ...saying,
+      textNow: () => {
+        // An arrival isn't overtaken by anything.
+        const now = wording.topic === "arrival" ? command : this.engine.renew(command);
+        if (now) told = now;
+        return now ? text(now) : "";
+      },
+      onBegun: () => this.showOnPanel(told, wording),
+      onEnded: () => this.engine.sentenceEnded(command),
+    };
+  }
+
+  private showOnPanel(command: GuidanceCommand, wording: Wording | undefined = wordingOf(command, this.place)) {
+    if (!wording?.icon) return;
+    const panelText = wording.shown ?? wording.text(command);
+    const panelIcon = wording.icon === "engine" ? (this.state.engineIcon ?? "straight") : wording.icon;
+    if (panelText) this.change({ panelText, panelIcon });
+  }
+
+  /** They wait for nobody. */
+  private vibrateFor({ type, dist = 0, stationName }: GuidanceCommand) {
+    const { vibration } = this;
+    switch (type) {
+      case "journeyArrived":
+      case "transitArrived":
+        return void vibration.arrivalVibrate();
+      case "walkingSegmentArrived":
+        return void (stationName && vibration.arrivalVibrate());
+      case "headingDeviation":
+        return void vibration.offRouteVibrate();
+      case "calibrationComplete":
+      case "transitApproaching":
+      case "approachingLinkJunction":
+      case "approachingLinkTurn":
+        return void vibration.strongVibrateOneSecond();
+      case "facilityEntered":
+      case "facilityExited":
+        return void (Math.trunc(dist) < 1 && vibration.strongVibrateOneSecond());
+    }
+  }
+
+  private leadTo(target: Journey["destination"], name: string) {
+    this.arrivalGuide.startArrivalGuide(target, name);
+  }
+
+  private leadToStation() {
+    const { journey, index } = this.place;
+    const station = journey.path.segments[index + 1]?.transit?.departureStop;
+    if (!station) return;
+    const { latitude, longitude } = station.location;
+    log(() => `walkingSegmentArrived → arrivalGuide.start target=${station.name} (${latitude},${longitude})`);
+    this.leadTo(station.location, station.name);
+  }
+
+  private showTransfer({ dist = 0, lineName = "", direction = "" }: GuidanceCommand) {
+    this.change({
+      ...{ transferDistance: Math.trunc(dist), transferLine: lineName, transferDirection: direction },
+      ...{ showTransferPrompt: true, panelText: transferInStationText(direction, lineName) },
+    });
+  }
+
+  private takeState(command: GuidanceCommand) {
+    const { state } = this;
+    const { segment } = command;
+    if (segment && state.currentSegment && segment.index !== state.currentSegment.index) {
+      log(() => `segment changed ${state.currentSegment!.index} → ${segment.index}, stop arrivalGuide`);
+      this.arrivalGuide.stopArrivalGuide();
+      this.voice.forget();
+    }
+    this.followStage(command);
+    const journey = segment ? withLeg(state.journey, segment) : state.journey;
+    if (journey !== state.journey) {
+      const { distance, duration } = journey.path;
+      log(() => `reroute detected at seg=${segment!.index}; _journey rebuilt (path total ${distance}m / ${duration}s)`);
+    }
+    this.emit({ ...withEngineState(state, command), journey });
+    // Nothing of the way was told meanwhile. "方向正确" comes first, if it comes.
+    if (state.calibrating && !this.state.calibrating) queueMicrotask(() => this.voice.sayPresent());
+  }
+
+  /** Before a walk can begin its start has to be found. */
+  private followStage({ stage, segment }: GuidanceCommand) {
+    const { stage: old, currentSegment } = this.state;
+    if (stage === "preparing" && old !== "preparing") {
+      const origin = (segment ?? currentSegment)?.segment.polyline?.[0];
+      if (!origin || this.arrivalGuide.isRunning) return;
+      log(() => 'stage → preparing, start arrivalGuide(origin, "出发点")');
+      this.arrivalGuide.startArrivalGuide(origin, "出发点", true);
+    } else if (old === "preparing" && stage && stage !== "preparing" && this.arrivalGuide.isRunning) {
+      log(() => `stage preparing → ${stage}, stop arrivalGuide`);
+      this.arrivalGuide.stopArrivalGuide();
+    }
+  }
+
+  private logEvent({ type, segIndex, linkIndex, soundText }: GuidanceCommand) {
+    log(() => {
+      const { roadName, remainingDistance, panelText, panelIcon } = this.state;
+      const raw = type === "sdkNaviSound" ? ` rawText="${soundText}"` : "";
+      return (
+        `[${type}] seg=${printed(segIndex)} link=${printed(linkIndex)} road="${printed(roadName)}" ` +
+        `remain=${remainingDistance}m${raw} | panel="${panelText}" icon=${panelIcon}`
+      );
+    });
+  }
+}

@@ -1,0 +1,56 @@
+import { useEffect, useRef } from "react";
+import { useBloc } from "../../ui/behaviours/use-bloc.ts";
+import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
+import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
+import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
+import type { Journey } from "../guidance/journey/journey.ts";
+import { JourneyBloc, type JourneyServices } from "./journey-bloc.ts";
+import styles from "./journey-page.module.css";
+import { segmentIndexOf } from "./journey-state.ts";
+import { useAskToEnd } from "./use-ask-to-end.ts";
+import { useJourney } from "./use-journey.ts";
+import { WalkingSegmentView, type WalkingServices } from "./walking/walking-segment-view.tsx";
+
+export type JourneyPageServices = JourneyServices & WalkingServices & { readonly createEngine: () => NavigationEngine };
+
+type JourneyPageProps = TabPageProps & { journey: Journey; services: JourneyPageServices; onEnded: () => void };
+
+/** A journey under way. It goes on while another page or tab is open, and ends with this page. */
+export function JourneyPage({ tab, journey, services, onEnded }: JourneyPageProps) {
+  const { bloc, engine } = useBloc(() => {
+    const created = services.createEngine();
+    const holder = new JourneyBloc(created, journey, services, tab.shown);
+    return { bloc: holder, engine: created, open: () => holder.open(), close: () => holder.close() };
+  });
+  const status = useJourney(bloc, (state) => state.status);
+  const kind = useJourney(bloc, (state) => state.segmentKind);
+  const index = useJourney(bloc, segmentIndexOf);
+  const title = useRef<HTMLHeadingElement>(null);
+  useFocusRescue(title, status);
+  useEffect(() => {
+    if (status === "ended") onEnded();
+  }, [status, onEnded]);
+  if (status === "ended") return null;
+  return (
+    <div className={styles["page"]}>
+      <h1 ref={title} tabIndex={-1}>{`前往${journey.destinationName}`}</h1>
+      {status === "loading" && <Preparing bloc={bloc} />}
+      {status === "active" && kind !== "transit" && (
+        <WalkingSegmentView key={`walking_${index}`} bloc={bloc} engine={engine} services={services} />
+      )}
+    </div>
+  );
+}
+
+function Preparing({ bloc }: { bloc: JourneyBloc }) {
+  const askToEnd = useAskToEnd(bloc);
+  return (
+    <div className={styles["preparing"]}>
+      <TurningRing />
+      <p>正在准备导航</p>
+      <PushButton onPress={() => void askToEnd()}>退出导航</PushButton>
+    </div>
+  );
+}

@@ -1,0 +1,59 @@
+import { Listeners } from "../../platform/listeners.ts";
+import type { GuidanceCommand, GuidanceType } from "../guidance/commands/guidance-command.ts";
+import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
+
+/** For tests: an engine that tells what it is told to, of a walker who goes on meanwhile. */
+export class PlayedEngine implements NavigationEngine {
+  readonly calls: string[] = [];
+  /** Metres since the first command. */
+  walked = 0;
+  present: GuidanceCommand | undefined;
+  /** What a start or a stop waits for. */
+  starting = Promise.resolve();
+  stopping = Promise.resolve();
+  private readonly commands = new Listeners<GuidanceCommand>();
+
+  onCommand = this.commands.add;
+  onInput = () => () => {};
+
+  tell(type: GuidanceType, details: Omit<GuidanceCommand, "type"> = {}) {
+    this.commands.tell({ type, ...details, ...(details.dist && { dist: details.dist + this.walked }) });
+  }
+
+  renew(command: GuidanceCommand) {
+    if (command.dist === undefined) return command;
+    const dist = command.dist - this.walked;
+    return dist < -10 ? undefined : { ...command, dist };
+  }
+
+  presentInstruction() {
+    return this.present;
+  }
+
+  async startSession() {
+    this.calls.push("start");
+    await this.starting;
+  }
+  async stopNavigation() {
+    this.calls.push("stop");
+    await this.stopping;
+  }
+  setEngineVisibility = (visibility: string) => void this.calls.push(visibility);
+  sentenceEnded() {}
+  confirmTransfer() {}
+  completeSegment() {}
+  completeTransitSegment() {}
+  manualArrival() {}
+  selectTransitAlternative() {}
+  attachGuide() {}
+  updateStepsWithLinks() {}
+  onRerouteSuccess() {}
+  onRouteFailure = () => void this.calls.push("no route");
+  onSdkNaviInfoUpdate() {}
+  handleSdkNaviSound() {}
+  onSdkNaviLocation() {}
+  setSdkPosition() {}
+  onSdkArrivedDestination() {}
+  onGpsSignalTypeChanged() {}
+  injectGpsPosition() {}
+}

@@ -1,0 +1,123 @@
+import type { NavigationConfig } from "../../../core/configuration/navigation-config.ts";
+import { print } from "../../../core/print.ts";
+import { printed } from "../../../core/printed-form.ts";
+import { WalkNaviController } from "../../../platform/map/guide/walk-navi-controller.ts";
+import type { Platform } from "../../../platform/platform.ts";
+import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
+import type { JourneyBloc } from "../journey-bloc.ts";
+import { segmentIndexOf } from "../journey-state.ts";
+import { walkEnds } from "./walk-ends.ts";
+
+/** The map SDK's view that leads one walk: it shows it, and what it reports goes to the engine. */
+export class WalkingGuide {
+  private readonly controller: WalkNaviController;
+  private removeView = () => {};
+  private leaveState = () => {};
+  private hasRoute = false;
+  private isAskedFor = false;
+  /** Nothing once the view has gone. */
+  private viewId: number | undefined;
+
+  constructor(
+    private readonly platform: Pick<Platform, "views" | "channels">,
+    private readonly engine: NavigationEngine,
+    private readonly bloc: JourneyBloc,
+    private readonly settings: NavigationConfig,
+  ) {
+    this.controller = new WalkNaviController(platform.channels, print);
+  }
+
+  show(element: HTMLElement) {
+    const { start, end, name, placeId } = walkEnds(this.bloc.state);
+    const { useEmulatorNavi, emulatorNaviType, emulatorNaviSpeed, mapTrackingMode } = this.settings;
+    const { id, remove } = this.platform.views.show(
+      "walk_navi_view_v2",
+      {
+        ...{ startLat: start.latitude, startLng: start.longitude, endLat: end.latitude, endLng: end.longitude },
+        ...{ useEmulatorNavi, emulatorNaviType, emulatorNaviSpeed, mapTrackingMode },
+        ...{ routeIndex: this.bloc.state.journey.routeIndex ?? 0, destinationName: name },
+        ...(placeId && { destPoiId: placeId }),
+      },
+      element,
+    );
+    [this.removeView, this.viewId, this.hasRoute] = [remove, id, false];
+    this.listen();
+    this.controller.attachView(id);
+    this.engine.attachGuide(this.controller);
+    let mode = mapTrackingMode;
+    this.leaveState = this.bloc.subscribe(({ mapOrientation }) => {
+      if (mapOrientation === mode) return;
+      mode = mapOrientation;
+      void this.attempt(() => this.controller.setMapTrackingMode(mode));
+    });
+    void this.start();
+  }
+
+  /** Nothing that the view still reports is heard. */
+  end() {
+    this.viewId = undefined;
+    this.leaveState();
+    void this.attempt(() => this.controller.stopNavigation());
+    this.controller.releaseMethodChannel();
+    this.removeView();
+  }
+
+  /** The user wants another way: from where they are, or the first one, if there is none yet. */
+  async findRoute() {
+    this.isAskedFor = true;
+    if (this.hasRoute) await this.attempt(() => this.controller.recalculateRoute());
+    else await this.start();
+  }
+
+  lookAtUser = () => this.attempt(() => this.controller.resetToUserLocation());
+
+  private async start() {
+    const { start, end, name, placeId } = walkEnds(this.bloc.state);
+    const ends = {
+      ...{ originLat: start.latitude, originLng: start.longitude, destLat: end.latitude, destLng: end.longitude },
+      destinationName: name,
+      ...(placeId && { destPoiId: placeId }),
+    };
+    const { viewId } = this;
+    const hasStarted = await this.attempt(() => this.controller.startNavigation(ends));
+    if (!hasStarted && viewId !== undefined && viewId === this.viewId) this.failed();
+  }
+
+  private failed() {
+    this.engine.onRouteFailure();
+    // On a way that stands, the engine asks again by itself.
+    if (!this.hasRoute || this.isAskedFor) this.bloc.add({ type: "RouteFound", isFound: false });
+    this.isAskedFor = false;
+  }
+
+  private listen() {
+    const { controller, engine } = this;
+    controller.onCalculateRouteSuccess = (route) => {
+      const { steps } = route;
+      if (Array.isArray(steps) && steps.length > 0) engine.updateStepsWithLinks(steps);
+      if (this.hasRoute) engine.onRerouteSuccess(route);
+      this.hasRoute = true;
+      this.isAskedFor = false;
+      this.bloc.add({ type: "RouteFound", isFound: true });
+    };
+    controller.onCalculateRouteFailure = () => this.failed();
+    controller.onPlayNaviSound = (text, type) => engine.handleSdkNaviSound(text, type);
+    controller.onNaviInfoUpdate = (info) => engine.onSdkNaviInfoUpdate(info);
+    controller.onNaviLocationUpdate = (latitude, longitude, heading, speed, ...place) => {
+      engine.onSdkNaviLocation(latitude, longitude, heading, speed);
+      engine.setSdkPosition(...place);
+    };
+    controller.onArrivedDestination = () => engine.onSdkArrivedDestination();
+    controller.onGpsSignalUpdate = (strength) => engine.onGpsSignalTypeChanged(strength);
+    controller.onExternalLocationSet = (latitude, longitude) => engine.injectGpsPosition(latitude, longitude);
+  }
+
+  private async attempt<T>(act: () => Promise<T>) {
+    try {
+      return await act();
+    } catch (error) {
+      print(() => `WalkingSegmentView: seg=${segmentIndexOf(this.bloc.state)} ${printed(error)}`);
+      return undefined;
+    }
+  }
+}

@@ -1,0 +1,131 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { Button, Group } from "react-aria-components";
+import { print } from "../../../core/print.ts";
+import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
+import { appRouteTarget } from "../../../core/routes/app-route-target.ts";
+import type { ShortcutRegistry } from "../../../core/shortcuts/shortcut-registry.ts";
+import type { CompassService } from "../../../positioning/compass-service.ts";
+import { Icon } from "../../../ui/icons/icon.tsx";
+import { useUi } from "../../../ui/pages/page-context.ts";
+import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
+import type { NavigationDataService } from "../../places/navigation-data-service.ts";
+import { HeadingTile } from "../../travel/heading-tile.tsx";
+import { KeepSpotTile } from "../../travel/keep-spot-tile.tsx";
+import { ToolTile } from "../../travel/tool-tile.tsx";
+import { useFavorites } from "../../travel/use-favorites.ts";
+import type { JourneyBloc } from "../journey-bloc.ts";
+import { segmentIndexOf } from "../journey-state.ts";
+import { useJourney } from "../use-journey.ts";
+import { ArrivedBar } from "./arrived-bar.tsx";
+import { HeadingRow } from "./heading-row.tsx";
+import { ManeuverCard } from "./maneuver-card.tsx";
+import { WalkAnswers, type WalkAnswersServices } from "./walk-answers.ts";
+import { walkEnds } from "./walk-ends.ts";
+import { WalkStatus } from "./walk-status.tsx";
+import { WalkingGuide } from "./walking-guide.ts";
+import styles from "./walking-segment-view.module.css";
+
+export type WalkingServices = WalkAnswersServices & {
+  readonly compass: CompassService;
+  readonly data: NavigationDataService;
+  readonly routes: AppRouteService;
+  readonly shortcuts: ShortcutRegistry;
+};
+
+const trafficLights = appRouteTarget(["recognition", "trafficLightDetection"]);
+
+type WalkingSegmentViewProps = { bloc: JourneyBloc; engine: NavigationEngine; services: WalkingServices };
+
+/** One walk of a journey. */
+export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentViewProps) {
+  const { platform } = useUi();
+  const arrived = useJourney(bloc, (state) => state.arrived);
+  const hasNoRoute = useJourney(bloc, (state) => state.hasNoRoute);
+  const [isExpanded, setExpanded] = useState(true);
+  const [answers] = useState(() => new WalkAnswers(bloc, services));
+  const [guide] = useState(
+    () => new WalkingGuide(platform, engine, bloc, services.config.getConfigDomain("navigation")),
+  );
+  const map = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    guide.show(map.current!);
+    return () => guide.end();
+  }, [guide]);
+  useShake(services.shortcuts, answers);
+
+  return (
+    <div className={styles["walk"]}>
+      <ManeuverCard bloc={bloc} />
+      <HeadingRow bloc={bloc} config={services.config} />
+      {hasNoRoute && !arrived && <p className={styles["trouble"]}>路线规划失败</p>}
+      <div className={styles["mapPlace"]}>
+        <Group ref={map} aria-label="导航地图" className={styles["map"]!} />
+        <div className={styles["overlay"]}>
+          {!arrived && (
+            <Button className={styles["round"]!} aria-label="重新规划路线" onPress={() => void guide.findRoute()}>
+              <Icon name="refresh" />
+            </Button>
+          )}
+          <Button
+            className={styles["round"]!}
+            aria-label="我的位置"
+            onPress={() => {
+              void guide.lookAtUser();
+              void answers.tellPlace();
+            }}
+          >
+            <Icon name="location" />
+          </Button>
+        </div>
+      </div>
+      {arrived ? (
+        <ArrivedBar
+          bloc={bloc}
+          name={walkEnds(bloc.state).name}
+          routes={services.routes}
+          onNextStep={() => engine.completeSegment(segmentIndexOf(bloc.state))}
+        />
+      ) : (
+        <>
+          <WalkStatus
+            bloc={bloc}
+            onArrived={() => engine.manualArrival()}
+            isExpanded={isExpanded}
+            onExpand={() => setExpanded(!isExpanded)}
+          />
+          {isExpanded && <WalkTools services={services} />}
+        </>
+      )}
+    </div>
+  );
+}
+
+function WalkTools({ services }: { services: WalkingServices }) {
+  const { provider, data } = services;
+  const favorites = useFavorites(data);
+  const moves = useCallback((listener: () => void) => provider.onLocation(listener), [provider]);
+  return (
+    <div className={styles["tools"]}>
+      <HeadingTile compass={services.compass} />
+      <KeepSpotTile here={() => provider.lastLocation} onMove={moves} data={data} favorites={favorites} />
+      <ToolTile
+        icon="traffic-light"
+        label="红绿灯"
+        spokenLabel="人行红绿灯"
+        onPress={() => services.routes.validateAndDispatch(trafficLights)}
+      />
+    </div>
+  );
+}
+
+/** While somebody walks, a shake asks about the way. */
+function useShake(shortcuts: ShortcutRegistry, answers: WalkAnswers) {
+  useEffect(() => {
+    const handle = shortcuts.pushShortcutHandler(answers.answerShake, "shake");
+    print("WalkingSegmentView: 注册 shake 接管");
+    return () => {
+      handle.release();
+      print("WalkingSegmentView: 释放 shake 接管");
+    };
+  }, [shortcuts, answers]);
+}
