@@ -159,5 +159,4 @@ export class ElevatorRide {
   }
 }
 
-const mean = (samples: readonly Sample[]) =>
-  samples.reduce((sum, { pressure }) => sum + pressure, 0) / samples.length;
+const mean = (samples: readonly Sample[]) => samples.reduce((sum, { pressure }) => sum + pressure, 0) / samples.length;

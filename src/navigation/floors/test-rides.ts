@@ -119,10 +119,12 @@ function airOf(pressure: number, random: () => number) {
   return air;
 }
 
+type Feel = (sample: MotionSample) => void;
+
 /** Hands on at once what it is told to feel. */
 class DrawnHand implements Pick<MotionSensors, "accelerometer" | "linearAcceleration"> {
-  private withGravity = (_: MotionSample) => {};
-  private withoutGravity = (_: MotionSample) => {};
+  private withGravity: Feel = () => {};
+  private withoutGravity: Feel = () => {};
 
   accelerometer(_: number, listener: (sample: MotionSample) => void) {
     this.withGravity = listener;

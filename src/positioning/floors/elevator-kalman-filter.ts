@@ -12,7 +12,6 @@ export class ElevatorKalmanFilter {
   v = 0;
   /** Variances and covariances, row by row. */
   P: readonly [number, number, number, number] = [1, 0, 0, 1];
-  private w = 0;
   private stillCount = 0;
   private lastTime: number | undefined;
   private leave: (() => void) | undefined;
@@ -22,7 +21,7 @@ export class ElevatorKalmanFilter {
   start(pressure: number) {
     if (this.leave) return;
     this.x = pressure;
-    this.v = this.w = this.stillCount = 0;
+    this.v = this.stillCount = 0;
     this.P = [0.5, 0, 0, 0.5];
     this.lastTime = undefined;
     this.leave = this.motion.listen((sample) => this.follow(sample));
@@ -42,14 +41,10 @@ export class ElevatorKalmanFilter {
     this.lastTime = time;
     if (step === undefined) return;
     this.stillCount = Math.abs(vertical) < 0.15 ? this.stillCount + 1 : 0;
-    if (this.stillCount > 11 && Math.abs(this.v) < 0.003) {
-      this.v *= 0.9;
-      this.w *= 0.9;
-    }
+    if (this.stillCount > 11 && Math.abs(this.v) < 0.003) this.v *= 0.9;
     const u = hectopascalPerMetre * vertical;
     this.x += this.v * step + 0.5 * u * step ** 2;
     this.v += u * step;
-    this.w += u * step;
     const [p00, p01, p10, p11] = this.P;
     this.P = [
       p00 + step * (p10 + p01) + step ** 2 * p11 + (qAccel * step ** 4) / 4,
