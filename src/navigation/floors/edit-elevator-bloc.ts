@@ -18,6 +18,7 @@ export type EditElevatorState = {
   readonly name: string;
   /** The lowest floor first. */
   readonly floors: readonly FloorCalibration[];
+  readonly deletions: number;
   readonly isLoading: boolean;
   readonly isBusy: boolean;
 };
@@ -45,7 +46,7 @@ export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState>
     private readonly services: EditElevatorServices,
     private readonly surroundings: Surroundings,
   ) {
-    super({ name: building.name, floors: [], isLoading: true, isBusy: false });
+    super({ name: building.name, floors: [], deletions: 0, isLoading: true, isBusy: false });
     this.storedName = building.name;
   }
 
@@ -125,7 +126,8 @@ export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState>
     });
     const deleted = this.state.floors.find((floor) => floor.label === label);
     if (!isMeant || !deleted || this.state.floors.length <= 2) return;
-    this.change({ floors: this.state.floors.filter((floor) => floor !== deleted) });
+    const left = this.state.floors.filter((floor) => floor !== deleted);
+    this.change({ floors: left, deletions: this.state.deletions + 1 });
     try {
       await this.services.data.deleteCalibration(this.building.id, label);
     } catch (error) {

@@ -19,10 +19,10 @@ export function EditElevatorScreen({ args: building, close, services }: EditElev
   const { announcer, pages } = useUi();
   const shown = useShown();
   const bloc = useBloc(() => new EditElevatorBloc(building, services, { announcer, pages, shown, close }));
-  const { name, floors, isLoading, isBusy } = useBlocState(bloc);
+  const { name, floors, deletions, isLoading, isBusy } = useBlocState(bloc);
   const floorTitle = useRef<HTMLHeadingElement>(null);
   // A floor that was deleted takes the pressed button with it.
-  useFocusRescue(floorTitle, isLoading ? undefined : String(floors.length), 300);
+  useFocusRescue(floorTitle, deletions === 0 ? undefined : String(deletions), 300);
   return (
     <ScreenFrame title="编辑电梯" onBack={() => bloc.add({ type: "BackPressed" })}>
       {isLoading ? (

@@ -6,24 +6,19 @@ import { DomainEvent } from "../../core/events/app-event.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { whileShown, type Shown } from "../../core/shown.ts";
-import { withTimeLimit } from "../../platform/time-limit.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { BuildingDataService } from "../../positioning/floors/building-data-service.ts";
-import { nearestBuilding, type Building } from "../../positioning/floors/building.ts";
-import type { ElevatorMotion } from "../../positioning/floors/elevator-motion.ts";
+import type { Building } from "../../positioning/floors/building.ts";
+
 import type { FloorCalculationService } from "../../positioning/floors/floor-calculation-service.ts";
-import {
-  floorLabelsOf,
-  floorName,
-  newestByLabel,
-  type FloorCalibration,
-} from "../../positioning/floors/floor-calibration.ts";
-import { effectivePoint } from "../../positioning/map-sdk/location-data.ts";
+import { floorLabelsOf, newestByLabel, type FloorCalibration } from "../../positioning/floors/floor-calibration.ts";
 import type { SoundPlayer } from "../../speech/sounds/sound-player.ts";
 import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import type { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
 import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
+import { findBuildingHere } from "./building-here.ts";
 import { ElevatorRide, noRide } from "./elevator-ride.ts";
+import type { FloorDetectionEvent } from "./floor-detection-event.ts";
 import { defaultTarget, initialFloorState, type FloorDetectionState } from "./floor-detection-state.ts";
 import type { FloorPermissions } from "./floor-permissions.ts";
 import { addElevatorRoute, editElevatorRoute, elevatorRideRoute } from "./floor-routes.ts";
@@ -31,17 +26,7 @@ import type { FloorSensors } from "./floor-sensors.ts";
 import type { FloorTtsHelper } from "./floor-tts-helper.ts";
 import type { FloorsInFront } from "./floors-in-front.ts";
 import { planRide } from "./plan-ride.ts";
-
-export type FloorDetectionEvent =
-  | { type: "FloorPageVisibilityChanged"; isVisible: boolean }
-  | { type: "FloorMonitoringRequested" | "FloorLocationPermissionRefreshed" }
-  | { type: "FloorBuildingAutoMatched" | "FloorBuildingSelected"; building: Building }
-  | { type: "FloorBuildingsReloaded"; id?: string | undefined }
-  | { type: "FloorOriginSelected" | "FloorTargetSelected"; label: string }
-  | { type: "FloorPressureSampled"; pressure: number }
-  | { type: "ElevatorMotionChanged"; motion: ElevatorMotion | undefined }
-  | { type: "FloorMuteToggled" | "FloorTrackingStartRequested" | "FloorTrackingStopped" }
-  | { type: "AddElevatorRequested" | "EditElevatorRequested" };
+import { RideSignals } from "./ride-signals.ts";
 
 export type FloorDetectionServices = {
   readonly floors: FloorsInFront;
@@ -61,10 +46,10 @@ export type FloorDetectionServices = {
 const noPressure = "无法获取气压数据";
 const startEvent = "Recognition.ElevatorDetect.Started";
 const startEventPause = 60_000;
-const positionLimit = 4000;
+/** A screen reader first says what it has landed on. */
+const landing = 800;
 /** A barometer that says nothing for so long has failed. */
 const pressureLimit = 4000;
-const arrivalVibration = 2000;
 
 const log = (line: () => string) => print(() => `FloorDetectionBloc: ${line()}`);
 
@@ -79,17 +64,17 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     FloorBuildingSelected: { replaces: "refresh" },
     FloorBuildingsReloaded: { replaces: "refresh" },
   };
-  private voice: FloorTtsHelper | undefined;
+  private signals: RideSignals | undefined;
   /** What was measured in the lift that is chosen. */
   private calibrations: readonly FloorCalibration[] = [];
   /** The lift that is to be chosen once the list is loaded. */
   private wantedId: string | undefined;
   /** The user has chosen the lift by hand: the position doesn't change it while they stay. */
   private isManual = false;
+  private displacedOrigin: string | undefined;
   /** Another page measures floors: what is sampled meanwhile says nothing of this one. */
   private isPaused = false;
   private ride: { readonly course: ElevatorRide; hasArrived: boolean; closePage: () => void } | undefined;
-  private hum: string | undefined;
   private silence: ReturnType<typeof setTimeout> | undefined;
   private lastStartEvent = -Infinity;
 
@@ -101,9 +86,9 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   }
 
   override open() {
-    const { floors, sensors, data, createVoice } = this.services;
-    const voice = (this.voice = createVoice());
-    this.keep(() => voice.release());
+    const { floors, sensors, data, createVoice, sounds, vibration } = this.services;
+    const signals = (this.signals = new RideSignals(sounds, vibration, createVoice()));
+    this.keep(() => signals.release());
     this.keep(() => sensors.stop());
     this.keep(
       whileShown(floors, () => {
@@ -134,8 +119,6 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
         await this.refresh(work);
         return this.matchByPosition();
       case "FloorLocationPermissionRefreshed":
-        await this.refresh(work);
-        return this.matchByPosition();
       case "FloorMonitoringRequested":
         await this.refresh(work);
         return this.matchByPosition();
@@ -203,7 +186,7 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   private async refresh(work: Work<FloorDetectionState>) {
     const { config, data } = this.services;
     const { isMuted } = config.getConfigDomain("floorDetection");
-    if (isMuted !== this.state.isMuted) this.voice?.setMuted(isMuted);
+    this.signals?.setMuted(isMuted);
     this.change({ isMuted });
     const buildings = await work.wait(data.loadBuildings());
     const building = buildings.find(({ id }) => id === this.wantedId) ?? buildings[0];
@@ -222,6 +205,7 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     const isSame = building !== undefined && building.id === former?.id;
     if (!isSame) this.endRide();
     this.wantedId = building?.id;
+    this.displacedOrigin = undefined;
     this.calibrations = calibrations;
     this.services.calculation.updateFromCalibrations(calibrations);
     // What was chosen stays, unless it has gone.
@@ -244,14 +228,16 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
 
   private async monitorIfPermitted(work: Work<FloorDetectionState>) {
     const { asking, floors, permissions, sensors } = this.services;
+    const { shown } = this.surroundings;
     const isAllowed = (await work.wait(permissions.status("activityRecognition"))) === "granted";
     if (!isAllowed) {
       this.endRide();
       sensors.stop();
-      this.change({ isInitialized: true, barometerAvailable: true, motionPermissionDenied: true });
-      if (!this.surroundings.shown.isShown) return;
-      if (await asking.askOnce("activityRecognition")) this.add({ type: "FloorMonitoringRequested" });
-      return;
+      // Before the user has answered there is nothing to tell.
+      if (shown.isShown && (await asking.askOnce("activityRecognition"))) {
+        return this.add({ type: "FloorMonitoringRequested" });
+      }
+      return this.change({ isInitialized: true, barometerAvailable: true, motionPermissionDenied: true });
     }
     const barometerAvailable = await work.wait(sensors.hasBarometer());
     this.change({ isInitialized: true, barometerAvailable, motionPermissionDenied: false });
@@ -265,7 +251,7 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     const locationPermissionDenied = (await work.wait(permissions.status("location"))) !== "granted";
     const locationPermissionAsked = await work.wait(asking.wasAsked("location"));
     this.change({ locationPermissionDenied, locationPermissionAsked });
-    if (!locationPermissionDenied || !this.surroundings.shown.isShown) return;
+    if (!locationPermissionDenied || !shown.isShown) return;
     if (await asking.askOnce("location")) this.add({ type: "FloorLocationPermissionRefreshed" });
   }
 
@@ -275,34 +261,34 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     const mayMatch = () => !this.closed && !this.isManual && !this.ride && this.surroundings.shown.isShown;
     if (!mayMatch() || this.state.buildings.length === 0 || this.state.locationPermissionDenied) return;
     if ((await permissions.status("location")) !== "granted") return;
-    try {
-      const place = await withTimeLimit(map.getOnceLocation(), positionLimit, "The position");
-      const building = place && nearestBuilding(this.state.buildings, effectivePoint(place));
-      if (!building || building.id === this.state.building?.id || !mayMatch()) return;
-      this.add({ type: "FloorBuildingAutoMatched", building });
-    } catch {
-      log(() => "GPS 自动匹配超时（4s），跳过");
-    }
+    const building = await findBuildingHere(map, this.state.buildings);
+    if (!building || building.id === this.state.building?.id || !mayMatch()) return;
+    this.add({ type: "FloorBuildingAutoMatched", building });
   }
 
   private async changeBuilding({ id, name }: Building, work: Work<FloorDetectionState>) {
+    if (id !== this.wantedId) this.sayLater((announcer) => announcer.announce(`电梯已换成${name}`));
     this.wantedId = id;
-    this.surroundings.announcer.announce(`电梯已换成${name}`);
     await this.refresh(work);
   }
 
   private chooseOrigin(label: string) {
     const { building, floorLabels, targetLabel } = this.state;
+    this.displacedOrigin = undefined;
     this.change({
       originLabel: label,
       targetLabel: defaultTarget(label, floorLabels, building?.lastTargetLabel) ?? targetLabel,
     });
   }
 
+  /** Nobody goes to where they are: the origin makes way, and comes back when the target was only swiped past it. */
   private chooseTarget(label: string) {
     const { building, floorLabels, originLabel } = this.state;
-    const origin = label === originLabel ? defaultTarget(label, floorLabels, building?.lastTargetLabel) : undefined;
-    this.change({ targetLabel: label, originLabel: origin ?? originLabel });
+    const origin = this.displacedOrigin ?? originLabel;
+    const isOrigin = label === origin;
+    this.displacedOrigin = isOrigin ? origin : undefined;
+    const other = isOrigin ? defaultTarget(label, floorLabels, building?.lastTargetLabel) : undefined;
+    this.change({ targetLabel: label, originLabel: other ?? origin });
   }
 
   private startRide() {
@@ -314,6 +300,7 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     if (!building || origin === undefined || pressure === undefined) {
       return showSnackBar(this.surroundings.announcer, noPressure);
     }
+    this.displacedOrigin = undefined;
     this.reportStart(building.name, origin, target);
     calculation.updateFromCalibrations(this.calibrations);
     calculation.setReference(origin, pressure);
@@ -355,23 +342,22 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   }
 
   private follow(pressure: number) {
-    if (this.isPaused || this.state.calibrationStatus !== "calibrated") return;
     const { ride } = this;
+    if (ride) this.waitForPressure();
+    if (this.isPaused || this.state.calibrationStatus !== "calibrated") return;
     if (!ride) {
       return this.change({ currentPressure: pressure, estimate: this.services.calculation.estimate(pressure) });
     }
-    this.waitForPressure();
     if (this.state.sameFloor || ride.hasArrived) return this.change({ currentPressure: pressure });
     ride.hasArrived = ride.course.follow(pressure, Date.now());
     this.change({ currentPressure: pressure, ...ride.course.state });
-    this.followHum();
     if (ride.hasArrived) this.arrive(pressure);
+    else this.signals?.followCar(this.state.isMoving);
   }
 
   private arrive(pressure: number) {
     const target = this.state.targetLabel!;
-    void this.services.vibration.continuousVibration(arrivalVibration);
-    this.voice?.announce(`${floorName(target)}，到了`);
+    this.signals?.arrive(target);
     this.change({ estimate: { label: target, pressure } });
     log(() => `到达目标楼层 ${target}`);
   }
@@ -384,7 +370,7 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     clearTimeout(this.silence);
     this.services.sensors.stopRide();
     this.services.calculation.resetAdjusted();
-    void this.voice?.fallSilent();
+    this.signals?.end();
     // Whoever has given up waiting still stands where they were.
     const { building, floorLabels, originLabel, targetLabel } = this.state;
     const origin = ride.hasArrived ? (targetLabel ?? originLabel ?? "1") : originLabel;
@@ -394,7 +380,6 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
       ...{ isTracking: false, sameFloor: false, elevatorMotion: undefined, expectedTargetPressure: undefined },
       ...{ originLabel: origin, targetLabel: target ?? targetLabel },
     });
-    this.followHum();
     ride.closePage();
     log(() => `停止追踪, 出发楼层更新为 ${printed(origin)}`);
   }
@@ -404,26 +389,20 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     this.silence = setTimeout(() => {
       if (this.ride?.hasArrived) return;
       this.endRide();
-      showSnackBar(this.surroundings.announcer, noPressure);
+      this.sayLater((announcer) => showSnackBar(announcer, noPressure));
     }, pressureLimit);
   }
 
-  /** It is heard while the car moves. */
-  private followHum() {
-    const { sounds } = this.services;
-    const isWanted = this.state.isMoving && !this.state.isMuted;
-    if (isWanted) this.hum ??= sounds.playSound("elevator");
-    else if (this.hum !== undefined) {
-      sounds.stopSound(this.hum);
-      this.hum = undefined;
-    }
+  /** When the reader has said what it came back to. */
+  private sayLater(say: (announcer: Announcer) => void) {
+    const { announcer, shown } = this.surroundings;
+    setTimeout(() => !this.closed && shown.isShown && say(announcer), landing);
   }
 
   private async toggleMute() {
     const isMuted = !this.state.isMuted;
-    this.voice?.setMuted(isMuted);
+    this.signals?.setMuted(isMuted);
     this.change({ isMuted });
-    this.followHum();
     // The manager logs a failure; the choice holds until the app ends.
     await this.services.config.updateConfigDomain("floorDetection", { isMuted }).catch(() => {});
   }

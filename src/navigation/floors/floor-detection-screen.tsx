@@ -42,11 +42,15 @@ export function FloorDetectionScreen({ tab, services }: TabPageProps & { service
     case "ready":
       return (
         <section className={styles["panel"]}>
-          <p ref={(header) => void (start.current = header)} tabIndex={-1} className={styles["header"]}>
-            <span className="visually-hidden">{`${title}，到达目标楼层震动提醒`}</span>
+          <h2
+            ref={(header) => void (start.current = header)}
+            aria-label={`${title}，到达目标楼层震动提醒`}
+            tabIndex={-1}
+            className={styles["header"]}
+          >
             <strong aria-hidden="true">{title}</strong>
             <small aria-hidden="true">到达目标楼层震动提醒</small>
-          </p>
+          </h2>
           <PushButton onPress={add}>
             <Icon name="plus" size={24} />
             添加电梯
@@ -168,9 +172,8 @@ function NoticeCard({ text, onPress, ref }: NoticeCardProps) {
     );
   }
   return (
-    <p ref={ref} tabIndex={-1} className={styles["notice"]} data-idle>
-      <span className="visually-hidden">{label}</span>
+    <h2 ref={ref} aria-label={label} tabIndex={-1} className={styles["notice"]} data-idle>
       {content}
-    </p>
+    </h2>
   );
 }
