@@ -12,7 +12,9 @@ import { registerSpeechServices } from "../speech/speech-services.ts";
 import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { registerPermissionServices } from "../ui/permissions/permission-services.ts";
+import { guestPagesKey } from "../vision/recognition/guest-pages.ts";
 import { featureList } from "./feature-list.ts";
+import { floorPages } from "./floor-pages.ts";
 import { pageTracking } from "./page-tracking.ts";
 
 /** Says how each service is built. Features add theirs when they open. */
@@ -27,6 +29,7 @@ export function registerServices(registry: ServiceRegistry, platform: Platform) 
   registerLoginServices(registry, platform);
   registry.registerLazySingleton(PageStack, (get) => new PageStack("/main", [pageTracking(platform)], get(AppInFront)));
   registry.registerLazySingleton(FeatureModules, (get) => new FeatureModules(featureList, { registry, get, platform }));
+  registry.registerLazySingleton(guestPagesKey, (get) => floorPages(get(FeatureModules)));
   const routes = registry.resolve(AppRouteRegistry);
   for (const { destinations = [] } of featureList) for (const destination of destinations) routes.register(destination);
   print("✅ 生产环境依赖注入设置完成");

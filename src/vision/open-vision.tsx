@@ -37,6 +37,7 @@ import { openReaderAgent } from "./reading/open-reader-agent.ts";
 import { ReaderAgent } from "./reading/reader-agent.ts";
 import { openTextEngine } from "./text/open-text-engine.ts";
 import { PaddleOcrPlugin } from "./text/paddle-ocr-plugin.ts";
+import { guestPagesKey } from "./recognition/guest-pages.ts";
 import { lateSubPage } from "./recognition/late-sub-page.tsx";
 import { RecognitionScreen } from "./recognition/recognition-screen.tsx";
 import { subPageList } from "./recognition/sub-page-list.ts";
@@ -66,7 +67,10 @@ export async function open(surroundings: FeatureSurroundings): Promise<FeaturePa
     screenReaders: get(AccessibilityServiceHelper),
   };
   const textLists = { synthesizers: get(DeviceSpeechSynthesizerManager), album: get(ImageSaverService) };
-  const subPages = subPageList.map((page) => ({ type: page.type, Page: lateSubPage(page, surroundings) }));
+  const subPages = [...subPageList, ...get(guestPagesKey)].map((page) => ({
+    type: page.type,
+    Page: lateSubPage(page, surroundings),
+  }));
   const albumServices = {
     assistant,
     lookout,

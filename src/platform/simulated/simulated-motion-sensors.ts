@@ -1,16 +1,23 @@
+import { gaussian } from "./lift/gaussian.ts";
+import { SimulatedAir } from "./lift/simulated-air.ts";
+import { SimulatedLift } from "./lift/simulated-lift.ts";
 import type { MotionSample, MotionSensors, PressureSample } from "../motion-sensors.ts";
 
 export type Vector = { x: number; y: number; z: number };
 
 const gravity = 9.80665;
+/** In m/s². */
+const handTrembling = 0.03;
 
-/** A phone at rest on a table, until somebody moves it. */
+/** A phone in somebody's hand. */
 export class SimulatedMotionSensors implements MotionSensors {
   /** Set by hand; else the phone feels how it is carried. */
   private acceleration: Vector | undefined;
   private rotation: Vector = { x: 0, y: 0, z: 0 };
-  private hectopascal: number | undefined = 1013.25;
+  private hasBarometer = true;
   private shakenUntil = 0;
+  readonly lift = new SimulatedLift();
+  readonly air = new SimulatedAir();
 
   constructor(private readonly carried: () => Vector = () => ({ x: 0, y: 0, z: gravity })) {}
 
@@ -24,7 +31,9 @@ export class SimulatedMotionSensors implements MotionSensors {
 
   /** `undefined` takes the barometer away. */
   setPressure(hectopascal: number | undefined) {
-    this.hectopascal = hectopascal;
+    this.hasBarometer = hectopascal !== undefined;
+    const now = Date.now();
+    if (hectopascal !== undefined) this.air.setPressure(hectopascal, this.lift.at(now).height, now);
   }
 
   /** Long and strong enough for everybody who watches for a shake. */
@@ -32,31 +41,28 @@ export class SimulatedMotionSensors implements MotionSensors {
     this.shakenUntil = Date.now() + 1800;
   }
 
-  /** Up for positive floors, down for negative ones: pressure and acceleration together, three metres a floor. */
-  rideElevator(floors: number) {
-    const speed = 1.5;
-    const direction = Math.sign(floors);
-    const seconds = (Math.abs(floors) * 3) / speed + 1;
-    const start = Date.now();
-    const startPressure = this.hectopascal ?? 1013.25;
-    const timer = setInterval(() => {
-      const elapsed = Math.min((Date.now() - start) / 1000, seconds);
-      const isSpeedingUp = elapsed < 1;
-      const isSlowingDown = elapsed > seconds - 1 && elapsed < seconds;
-      const pull = isSpeedingUp ? speed : isSlowingDown ? -speed : 0;
-      const climbed = ridden(elapsed, seconds, speed) * direction;
-      this.acceleration = { x: 0, y: 0, z: gravity + pull * direction };
-      this.hectopascal = startPressure - climbed * 0.12;
-      if (elapsed < seconds) return;
-      clearInterval(timer);
-      this.acceleration = undefined;
-    }, 20);
+  /**
+   * Up for positive floors, down for negative ones, with a stop between several. A car that is under way goes on after its
+   * next stop. Ends when it stands.
+   */
+  async rideElevator(...floors: number[]) {
+    let end = Date.now();
+    for (const distance of floors) end = this.lift.ride(distance, Date.now());
+    await new Promise((resolve) => setTimeout(resolve, end - Date.now()));
   }
 
   private current(): Vector {
-    if (Date.now() >= this.shakenUntil) return this.acceleration ?? this.carried();
-    const side = Math.floor(Date.now() / 100) % 2 === 0 ? 1 : -1;
+    const now = Date.now();
+    if (now >= this.shakenUntil) return this.acceleration ?? this.inTheHand(now);
+    const side = Math.floor(now / 100) % 2 === 0 ? 1 : -1;
     return { x: side * 3.5 * gravity, y: 0, z: gravity };
+  }
+
+  /** No hand is quite still. */
+  private inTheHand(now: number): Vector {
+    const { x, y, z } = this.carried();
+    const tremble = () => handTrembling * gaussian(Math.random);
+    return { x: x + tremble(), y: y + tremble(), z: z + this.lift.at(now).pull + tremble() };
   }
 
   accelerometer(period: number, listener: (sample: MotionSample) => void) {
@@ -76,17 +82,9 @@ export class SimulatedMotionSensors implements MotionSensors {
 
   barometer(period: number, listener: (sample: PressureSample) => void) {
     return every(period, (time) => {
-      if (this.hectopascal !== undefined) listener({ hectopascal: this.hectopascal, time });
+      if (this.hasBarometer) listener({ hectopascal: this.air.pressureAt(this.lift.at(time).height, time), time });
     });
   }
-}
-
-/** Metres after some seconds of a ride that speeds up for one second and slows down for one. */
-function ridden(elapsed: number, seconds: number, speed: number) {
-  const speedingUp = Math.min(elapsed, 1);
-  const steady = Math.max(0, Math.min(elapsed, seconds - 1) - 1);
-  const slowingDown = Math.max(0, elapsed - (seconds - 1));
-  return speed * (speedingUp ** 2 / 2 + steady + slowingDown - slowingDown ** 2 / 2);
 }
 
 function every(period: number, act: (time: number) => void) {

@@ -12,6 +12,7 @@ import type { PreferenceValue } from "../stores/preferences.ts";
 import type { DeskTools } from "./desk-tools.ts";
 import type { PhoneOptions, SpeechEngineBehaviour } from "./phone-options.ts";
 import type { TableView } from "./camera/sheet-on-table.ts";
+import type { LiftKindName } from "./lift/lift-leg.ts";
 import { ScreenReaderWords } from "./screen-reader-words.ts";
 import { SimulatedCamera } from "./simulated-camera.ts";
 import { SimulatedAudioSession } from "./sound/simulated-audio-session.ts";
@@ -284,6 +285,17 @@ export class SimulatedPhone {
   setLocationOn = (isOn: boolean) => void (this.location.isOn = isOn);
   setHeading = (degrees: number) => this.walker.turnTo(degrees);
   setPressure = (hectopascal: number | undefined) => this.motion.setPressure(hectopascal);
-  rideElevator = (floors: number) => this.motion.rideElevator(floors);
+  /** `rideElevator(3, -1)` goes up three floors, stops, and comes back by one. */
+  rideElevator = (...floors: number[]) => this.motion.rideElevator(...floors);
+  get liftKind() {
+    return this.motion.lift.kind;
+  }
+  set liftKind(kind: LiftKindName) {
+    this.motion.lift.kind = kind;
+  }
+  /** Gusts in the entrance hall, in hPa; 0.07 is a draught. */
+  setWind = (strength: number) => void (this.motion.air.wind = strength);
+  /** What the weather changes the pressure by in an hour, in hPa. */
+  setWeather = (change: number) => this.motion.air.setWeather(change, Date.now());
   setAcceleration = (acceleration: Vector | undefined) => this.motion.setAcceleration(acceleration);
 }

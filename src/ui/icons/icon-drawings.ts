@@ -31,6 +31,7 @@ const drawings = {
     lines: "M4.5 11a7.5 7.5 0 0 0 15 0M12 18.500V22",
   },
   volume: { shapes: "M2.5 9v6H6l5.5 5V4L6 9z", lines: "M15 9a4.2 4.2 0 0 1 0 6M18 5.500a9 9 0 0 1 0 13" },
+  "volume-off": { shapes: "M2.5 9v6H6l5.5 5V4L6 9z", lines: "M15.5 9l6 6M21.5 9l-6 6" },
   keyboard: {
     lines:
       "M4 5h16a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V7a2 2 0 0 1 2-2zM6.5 9.500h.01M12 9.500h.01M17.5 9.500h.01M8 14.500h8",

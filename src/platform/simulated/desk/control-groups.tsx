@@ -3,6 +3,7 @@ import type { PermissionStatus, PermissionType } from "../../permissions.ts";
 import type { SpeechEngineBehaviour } from "../phone-options.ts";
 import type { Noticed, SimulatedPhone } from "../simulated-phone.ts";
 import { CameraControls } from "./camera-controls.tsx";
+import { LiftControls } from "./lift-controls.tsx";
 import { LinkControls } from "./link-controls.tsx";
 import { LoginControls } from "./login-controls.tsx";
 import { MicrophoneControls } from "./microphone-controls.tsx";
@@ -27,6 +28,7 @@ export const controlGroups: readonly ControlGroup[] = [
   { title: "动作", Controls: Motion },
   { title: "走路", Controls: WalkControls },
   { title: "公交和地铁", Controls: RideControls },
+  { title: "电梯和气压", Controls: LiftControls },
   { title: "手机状态", Controls: Conditions },
   { title: "链接和分享", Controls: LinkControls },
   { title: "相机", Controls: CameraControls },
@@ -82,8 +84,6 @@ function Motion({ phone }: ControlsProps) {
       </label>
       <button onClick={() => walk(5)}>向前走 5 米</button>
       <button onClick={() => walk(50)}>向前走 50 米</button>
-      <button onClick={() => phone.rideElevator(3)}>乘电梯上 3 层</button>
-      <button onClick={() => phone.rideElevator(-3)}>乘电梯下 3 层</button>
       <button onClick={phone.shake}>摇一摇</button>
     </div>
   );

@@ -1,0 +1,55 @@
+import type { Building } from "../../positioning/floors/building.ts";
+import type { ElevatorMotion } from "../../positioning/floors/elevator-motion.ts";
+import type { FloorEstimate } from "../../positioning/floors/floor-calculation-service.ts";
+import { noRide, type RideState } from "./elevator-ride.ts";
+
+export type CalibrationStatus = "calibrated" | "uncalibrated";
+
+export type FloorDetectionState = RideState & {
+  readonly estimate?: FloorEstimate | undefined;
+  /** The lift that is chosen. */
+  readonly building?: Building | undefined;
+  readonly elevatorMotion?: ElevatorMotion | undefined;
+  readonly calibrationStatus: CalibrationStatus;
+  readonly isMuted: boolean;
+  readonly barometerAvailable: boolean;
+  readonly isInitialized: boolean;
+  readonly motionPermissionDenied: boolean;
+  readonly locationPermissionDenied: boolean;
+  readonly locationPermissionAsked: boolean;
+  /** In hPa; changes with every sample. */
+  readonly currentPressure?: number | undefined;
+  readonly originLabel?: string | undefined;
+  readonly targetLabel?: string | undefined;
+  /** A ride is under way, from the press before the lift comes to the last one after the arrival. */
+  readonly isTracking: boolean;
+  readonly buildings: readonly Building[];
+  /** The floors that were measured, the lowest first. */
+  readonly floorLabels: readonly string[];
+  readonly expectedTargetPressure?: number | undefined;
+  readonly arrivalTolerance?: number | undefined;
+  /** Origin and target were measured at the same height. */
+  readonly sameFloor: boolean;
+};
+
+export const initialFloorState: FloorDetectionState = {
+  ...noRide,
+  calibrationStatus: "uncalibrated",
+  isMuted: false,
+  barometerAvailable: true,
+  isInitialized: false,
+  motionPermissionDenied: false,
+  locationPermissionDenied: false,
+  locationPermissionAsked: false,
+  isTracking: false,
+  buildings: [],
+  floorLabels: [],
+  sameFloor: false,
+};
+
+/** Where somebody probably goes from a floor: from the first to where they last went, and from everywhere else back. */
+export function defaultTarget(label: string, labels: readonly string[], lastTarget: string | undefined) {
+  if (label !== "1") return labels.includes("1") ? "1" : labels.find((other) => other !== label);
+  if (lastTarget !== undefined && lastTarget !== "1" && labels.includes(lastTarget)) return lastTarget;
+  return labels.find((other) => other !== "1");
+}

@@ -1,0 +1,19 @@
+import { featurePage, type FeatureParts, type FeatureSurroundings } from "../../ui/modules/feature-module.ts";
+import { AddElevatorScreen } from "./add-elevator-screen.tsx";
+import { EditElevatorScreen } from "./edit-elevator-screen.tsx";
+import { ElevatorRideScreen } from "./elevator-ride-screen.tsx";
+import { FloorDetectionScreen } from "./floor-detection-screen.tsx";
+import { addElevatorRoute, editElevatorRoute, elevatorRideRoute } from "./floor-routes.ts";
+import { floorServices } from "./floor-services.ts";
+
+export function open(surroundings: FeatureSurroundings): FeatureParts {
+  const services = floorServices(surroundings);
+  return {
+    Tab: ({ tab }) => <FloorDetectionScreen tab={tab} services={services} />,
+    pages: [
+      featurePage(elevatorRideRoute, (props) => <ElevatorRideScreen {...props} vibration={services.vibration} />),
+      featurePage(addElevatorRoute, (props) => <AddElevatorScreen {...props} services={services} />),
+      featurePage(editElevatorRoute, (props) => <EditElevatorScreen {...props} services={services} />),
+    ],
+  };
+}

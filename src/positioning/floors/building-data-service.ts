@@ -1,0 +1,187 @@
+import type { AuthStates } from "../../core/auth-states.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import { userFolder } from "../../core/user-folder.ts";
+import { Listeners } from "../../platform/listeners.ts";
+import type { Files } from "../../platform/stores/files.ts";
+import { buildingFromJson, type Building } from "./building.ts";
+import { FloorFile } from "./floor-file.ts";
+import { floorCalibrationFromJson, type FloorCalibration } from "./floor-calibration.ts";
+
+type BuildingChange = Partial<Pick<Building, "name" | "lastVisitedAt" | "lastTargetLabel">>;
+
+const log = (line: () => string) => print(() => `BuildingDataService: ${line()}`);
+
+/**
+ * The user's lifts and what was measured on their floors. All work waits its turn, in the files of the user who asked for it.
+ * What can't be read is empty; a change that fails says so to whoever asked for it.
+ */
+export class BuildingDataService {
+  private readonly buildings: FloorFile<Building>;
+  private readonly calibrations: FloorFile<FloorCalibration>;
+  private readonly userListeners = new Listeners<void>();
+  private last: Promise<unknown> = Promise.resolve();
+  private userId: string | undefined;
+
+  constructor(
+    private readonly files: Files,
+    private readonly authStates: AuthStates,
+  ) {
+    this.buildings = new FloorFile(files, {
+      fileName: "buildings.json",
+      read: buildingFromJson,
+      onDamage: (error) => log(() => `加载建筑列表失败 - ${printed(error)}`),
+    });
+    this.calibrations = new FloorFile(files, {
+      fileName: "calibrations.json",
+      read: readCalibration,
+      onDamage: (error) => log(() => `加载校准点失败 - ${printed(error)}`),
+    });
+    this.userId = this.currentUserId;
+    authStates.onAuthState(() => this.followUser());
+    log(() => `初始化完成，当前用户: ${printed(this.userId)}`);
+  }
+
+  /** Hears that the lifts are another user's now. */
+  onUserChange = this.userListeners.add;
+
+  loadBuildings(): Promise<readonly Building[]> {
+    return this.inTurn((folder) => this.buildings.load(folder)).catch((error: unknown) => {
+      log(() => `加载建筑列表失败 - ${printed(error)}`);
+      return [];
+    });
+  }
+
+  async loadCalibrations(buildingId: string): Promise<readonly FloorCalibration[]> {
+    try {
+      const all = await this.inTurn((folder) => this.calibrations.load(folder));
+      return all.filter((calibration) => calibration.buildingId === buildingId);
+    } catch (error) {
+      log(() => `加载校准点失败 - ${printed(error)}`);
+      return [];
+    }
+  }
+
+  /** A lift with all its floors, or nothing of it. One with the same id is replaced. */
+  addBuilding(building: Building, floors: readonly FloorCalibration[]) {
+    return this.change("添加建筑", building.name, async (folder) => {
+      // The lift comes last: whatever ends this half-way leaves no lift without floors.
+      const others = (await this.calibrations.load(folder)).filter(({ buildingId }) => buildingId !== building.id);
+      await this.saveCalibrations(folder, [...others, ...floors]);
+      const all = (await this.buildings.load(folder)).filter(({ id }) => id !== building.id);
+      await this.saveBuildings(folder, [...all, { ...building, calibrationCount: floors.length }]);
+    });
+  }
+
+  /** Does nothing when the lift has been deleted meanwhile. */
+  changeBuilding(id: string, changes: BuildingChange) {
+    return this.change("更新建筑", id, (folder) => this.replace(folder, id, changes));
+  }
+
+  deleteBuilding(id: string) {
+    return this.change("删除建筑", id, async (folder) => {
+      const all = await this.buildings.load(folder);
+      await this.saveBuildings(
+        folder,
+        all.filter((building) => building.id !== id),
+      );
+      const calibrations = await this.calibrations.load(folder);
+      await this.saveCalibrations(
+        folder,
+        calibrations.filter(({ buildingId }) => buildingId !== id),
+      );
+    });
+  }
+
+  deleteCalibration(buildingId: string, label: string) {
+    return this.change("删除校准点", `建筑: ${buildingId}, label: ${label}`, async (folder) => {
+      const all = await this.calibrations.load(folder);
+      const left = all.filter((one) => one.buildingId !== buildingId || one.label !== label);
+      await this.saveCalibrations(folder, left);
+      const calibrationCount = left.filter((one) => one.buildingId === buildingId).length;
+      await this.replace(folder, buildingId, { calibrationCount });
+    });
+  }
+
+  /** Deletes all that a user has of lifts and floors. False when it failed. */
+  async cleanUserData(userId: string) {
+    try {
+      await this.inTurn(async () => {
+        await this.files.delete(this.folderOf(userId));
+        this.forget();
+      });
+      log(() => `已清理用户数据 - ${userId}`);
+      return true;
+    } catch (error) {
+      log(() => `清理用户数据失败 - ${printed(error)}`);
+      return false;
+    }
+  }
+
+  private async replace(folder: string, id: string, changes: BuildingChange & { calibrationCount?: number }) {
+    const all = await this.buildings.load(folder);
+    if (!all.some((building) => building.id === id)) return;
+    await this.saveBuildings(
+      folder,
+      all.map((building) => (building.id === id ? { ...building, ...changes } : building)),
+    );
+  }
+
+  private async saveBuildings(folder: string, buildings: readonly Building[]) {
+    await this.buildings.save(folder, buildings);
+    log(() => `保存建筑列表 ${buildings.length} 条`);
+  }
+
+  private async saveCalibrations(folder: string, calibrations: readonly FloorCalibration[]) {
+    await this.calibrations.save(folder, calibrations);
+    log(() => `保存校准点 ${calibrations.length} 条`);
+  }
+
+  private async change(what: string, which: string, work: (folder: string) => Promise<void>) {
+    try {
+      await this.inTurn(work);
+      log(() => `${what} - ${which}`);
+    } catch (error) {
+      log(() => `${what}失败 - ${printed(error)}`);
+      throw error;
+    }
+  }
+
+  /** Whose folder it is counts when the work is asked for, not when its turn comes. */
+  private inTurn<T>(work: (folder: string) => Promise<T>): Promise<T> {
+    const userId = this.currentUserId;
+    const turn = this.last.then(() => work(this.folderOf(userId)));
+    this.last = turn.catch(() => {});
+    return turn;
+  }
+
+  private get currentUserId() {
+    return this.authStates.currentState?.userProfile?.userId;
+  }
+
+  private folderOf = (userId: string | undefined) =>
+    `${userFolder(this.files.documentsDirectory, userId)}/floor_detection`;
+
+  private followUser() {
+    const { userId: old, currentUserId } = this;
+    if (currentUserId === old) return;
+    this.userId = currentUserId;
+    log(() => `用户切换 ${printed(old)} -> ${printed(currentUserId)}`);
+    this.userListeners.tell();
+  }
+
+  private forget() {
+    this.buildings.forget();
+    this.calibrations.forget();
+  }
+}
+
+/** A damaged one is left out; the others are good. */
+function readCalibration(entry: unknown) {
+  try {
+    return floorCalibrationFromJson(entry);
+  } catch (error) {
+    log(() => `跳过旧 schema 校准记录 - ${printed(error)}`);
+    return undefined;
+  }
+}
