@@ -7,8 +7,11 @@ export type Confirmation = {
   readonly confirmKey: TextKey;
   /** "取消", unless it says otherwise. */
   readonly cancelKey?: TextKey;
-  /** Runs once the user has confirmed. The page closes when it has ended; after a failure it can be confirmed again. */
-  readonly onConfirm: () => Promise<void>;
+  /**
+   * Runs once the user has confirmed, and then the page closes. It can be confirmed again after a failure, and after a false: then
+   * nothing came of it, and the user knows why.
+   */
+  readonly onConfirm: () => Promise<boolean | void>;
   /** What is said of a failure. */
   readonly failureText?: (error: unknown) => string;
 };

@@ -32,8 +32,7 @@ export function ConfirmScreen({ args, close }: PageProps<Confirmation, boolean>)
     isRunning.current = true;
     setBusy(true);
     try {
-      await onConfirm();
-      close(true);
+      if ((await onConfirm()) !== false) close(true);
     } catch (error) {
       print(() => `ConfirmScreen: ${titleKey}: ${printed(error)}`);
       showSnackBar(announcer, failureText(error), { isFailure: true });
