@@ -71,6 +71,7 @@ export const makersPages = () =>
       const agreement = agreements.find(({ id }) => id === c.req.param("id"));
       return agreement ? c.html(page(agreement.title, agreement.sections)) : next();
     })
+    .get("/kfid/:id", (c) => c.html(page("联系客服", [{ heading: "", text: "这是本地测试服务，没有真的客服。" }])))
     .get("/introduction", (c) => c.html(page(introduction.title, introduction.sections)))
     .get("/question/:number", async (c, next) => {
       const question = questions[Number(c.req.param("number")) - 1];

@@ -1,9 +1,11 @@
 import type { FeatureModule } from "../ui/modules/feature-module.ts";
 import { privacyAgreementRoute } from "./consent/privacy-agreement-route.ts";
 import { helpArticleRoute } from "./help/help-article-route.ts";
+import { accountActionRoute, accountDeletionInfoRoute } from "./leaving/account-action-route.ts";
 import { smsLoginRoute } from "./login/sms/sms-login-route.ts";
 import { debugRoute } from "./settings/debug/debug-route.ts";
 import { shakeActionRoute, volumeKeyActionsRoute } from "./settings/shortcuts/shortcut-routes.ts";
+import { feedbackRoute } from "./support/feedback-route.ts";
 import { oneClickLoginErrorRoute } from "./way-in/one-click-login-error-route.ts";
 import { webPageRoute } from "./web/web-page-route.ts";
 
@@ -19,6 +21,9 @@ export const accountModule: FeatureModule = {
     shakeActionRoute,
     volumeKeyActionsRoute,
     debugRoute,
+    feedbackRoute,
+    accountDeletionInfoRoute,
+    accountActionRoute,
   ],
   destinations: [{ path: "settings", intentAlias: "open_settings", label: "设置" }],
   load: () => import("./open-account.tsx"),

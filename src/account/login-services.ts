@@ -8,6 +8,7 @@ import { PreferenceStore } from "../core/preference-store.ts";
 import { featureUsageKey } from "../core/feature-usage.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
 import { settings } from "../core/settings.ts";
+import { UserData } from "../core/user-data.ts";
 import type { Platform } from "../platform/platform.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { AgreementsService } from "./agreements/agreements-service.ts";
@@ -37,7 +38,7 @@ export function registerLoginServices(registry: ServiceRegistry, platform: Platf
   one(SmsAuthProvider, (get) => new SmsAuthProvider(get(httpClientKey), get(PageStack)));
   one(AuthServiceV2, (get) => {
     const [storage, deviceService, http] = [get(TokenStorageService), get(DeviceService), get(httpClientKey)];
-    return new AuthServiceV2(storage, deviceService, http, get(ATAuthProvider), get(SmsAuthProvider));
+    return new AuthServiceV2(storage, deviceService, http, get(ATAuthProvider), get(SmsAuthProvider), get(UserData));
   });
   one(authStatesKey, (get) => get(AuthServiceV2));
   one(AgreementsService, (get) => new AgreementsService(get(httpClientKey), get(NetworkService)));

@@ -2,11 +2,20 @@ import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { VolumeShortcutTriggerService } from "../core/shortcuts/volume-shortcut-trigger-service.ts";
 import { DebugService } from "../core/debug-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
+import { UserData } from "../core/user-data.ts";
+import { AppFileRepository } from "../conversations/photos/app-file-repository.ts";
+import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import { PrivacyAgreementDialog } from "./consent/privacy-agreement-dialog.tsx";
 import { privacyAgreementRoute } from "./consent/privacy-agreement-route.ts";
 import { helpArticleRoute } from "./help/help-article-route.ts";
 import { HelpArticleScreen } from "./help/help-article-screen.tsx";
+import { AccountActionConfirmScreen } from "./leaving/account-action-confirm-screen.tsx";
+import { accountActionRoute, accountDeletionInfoRoute } from "./leaving/account-action-route.ts";
+import { AccountDeletionInfoScreen } from "./leaving/account-deletion-info-screen.tsx";
+import { UserDataCleaner } from "./leaving/user-data-cleaner.ts";
+import { AuthServiceV2 } from "./login/auth-service-v2.ts";
 import { SmsAuthProvider } from "./login/sms/sms-auth-provider.ts";
 import { smsLoginRoute } from "./login/sms/sms-login-route.ts";
 import { SmsLoginScreen } from "./login/sms/sms-login-screen.tsx";
@@ -16,18 +25,35 @@ import { SettingsScreen } from "./settings/settings-screen.tsx";
 import { ShakeActionPage } from "./settings/shortcuts/shake-action-page.tsx";
 import { shakeActionRoute, volumeKeyActionsRoute } from "./settings/shortcuts/shortcut-routes.ts";
 import { VolumeKeyActionsPage } from "./settings/shortcuts/volume-key-actions-page.tsx";
+import { CustomerServiceCode } from "./support/customer-service-code.ts";
+import { feedbackRoute } from "./support/feedback-route.ts";
+import { FeedbackScreen } from "./support/feedback-screen.tsx";
+import { WeChatCustomerService } from "./support/wechat-customer-service.ts";
 import { oneClickLoginErrorRoute } from "./way-in/one-click-login-error-route.ts";
 import { OneClickLoginErrorScreen } from "./way-in/one-click-login-error-screen.tsx";
 import { ServiceProbe } from "./way-in/service-probe.ts";
 import { webPageRoute } from "./web/web-page-route.ts";
 import { WebPageScreen } from "./web/web-page-screen.tsx";
 
-export function open({ get }: FeatureSurroundings): FeatureParts {
+export function open({ get, platform }: FeatureSurroundings): FeatureParts {
   const config = get(ConfigManager);
   const preferences = get(PreferenceStore);
   const loginErrorServices = { preferences, serviceProbe: get(ServiceProbe) };
+  const auth = get(AuthServiceV2);
+  const readProfile = () => auth.getCurrentUserProfile();
+  const cleaner = new UserDataCleaner({
+    ...{ userData: get(UserData), features: get(FeatureModules), files: platform.files },
+    ...{ photos: get(AppFileRepository), authStates: auth, preferences, config },
+  });
+  const leaving = { auth, cleaner, vibrate: get(VibrateService).lightImpactFeedback };
+  const support = {
+    weChat: new WeChatCustomerService(platform.channels),
+    code: new CustomerServiceCode(platform.files, platform.fetch),
+  };
   return {
-    Tab: ({ tab }) => <SettingsScreen tab={tab} config={config} hasDebugPage={import.meta.env.DEV} />,
+    Tab: ({ tab }) => (
+      <SettingsScreen tab={tab} config={config} readProfile={readProfile} hasDebugPage={import.meta.env.DEV} />
+    ),
     pages: [
       featurePage(smsLoginRoute, (props) => (
         <SmsLoginScreen {...props} provider={get(SmsAuthProvider)} preferences={preferences} />
@@ -42,6 +68,9 @@ export function open({ get }: FeatureSurroundings): FeatureParts {
       featurePage(volumeKeyActionsRoute, (props) => (
         <VolumeKeyActionsPage {...props} config={config} hasKeys={get(VolumeShortcutTriggerService).hasKeys} />
       )),
+      featurePage(feedbackRoute, () => <FeedbackScreen {...support} />),
+      featurePage(accountDeletionInfoRoute, AccountDeletionInfoScreen),
+      featurePage(accountActionRoute, (props) => <AccountActionConfirmScreen {...props} services={leaving} />),
       featurePage(debugRoute, () => <DebugPage debug={get(DebugService)} />),
     ],
   };

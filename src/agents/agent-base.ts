@@ -26,6 +26,8 @@ export abstract class AgentBase {
   /** The commands at work, each with the number of things that keep it there. */
   private readonly running = new Map<Command, number>();
   private readonly commandQueue: QueuedCommand[] = [];
+  /** Everything under way, also for commands and tasks that count as ended. */
+  private readonly work = new Set<Promise<unknown>>();
   private isProcessing = false;
   private isInitialized = false;
 
@@ -67,7 +69,7 @@ export abstract class AgentBase {
     if (!this.isInitialized) return CommandResult.error(`Agent未初始化: ${this.id}`);
     const { promise, resolve } = Promise.withResolvers<CommandResult>();
     this.commandQueue.push({ command, context, answer: resolve });
-    if (!this.isProcessing) void this.workQueueOff();
+    if (!this.isProcessing) void this.follow(this.workQueueOff());
     return promise;
   }
 
@@ -110,7 +112,7 @@ export abstract class AgentBase {
     this.tasks.set(task.id, task);
     this.hold(command);
     print(() => `启动任务: ${shortId(task.id)} (${task.id})`);
-    void this.runTask(task, work);
+    void this.follow(this.runTask(task, work));
     return task;
   }
 
@@ -141,10 +143,22 @@ export abstract class AgentBase {
   protected async keepRunning<T>(command: Command, work: Promise<T>) {
     this.hold(command);
     try {
-      return await work;
+      return await this.follow(work);
     } finally {
       this.release(command);
     }
+  }
+
+  private follow<T>(work: Promise<T>) {
+    this.work.add(work);
+    const forget = () => void this.work.delete(work);
+    work.then(forget, forget);
+    return work;
+  }
+
+  /** What was interrupted takes a moment to end. */
+  async whenStill() {
+    while (this.work.size > 0) await Promise.allSettled(this.work);
   }
 
   private hold(command: Command) {

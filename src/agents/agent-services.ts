@@ -4,6 +4,7 @@ import { authStatesKey } from "../core/auth-states.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
 import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
+import { UserData } from "../core/user-data.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
 import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
@@ -22,12 +23,14 @@ export function registerAgentServices(registry: ServiceRegistry) {
   one(StreamedAnswers, (get) => new StreamedAnswers(get(httpClientKey)));
   one(CommandAnswers, (get) => new CommandAnswers(get(Assistant), get(StreamedAnswers)));
   one(Assistant, (get) => {
-    return new Assistant({
+    const assistant = new Assistant({
       userAgent: get(UserAgent),
       conversations: get(ConversationManagerV2),
       authStates: get(authStatesKey),
       session: get(sessionIdsKey),
       events: get(AppEventBusService),
     });
+    get(UserData).join("助手", assistant);
+    return assistant;
   });
 }

@@ -166,6 +166,12 @@ export class Assistant {
     for (const agent of this.agents.values()) agent.endAllWork();
   }
 
+  /** For a user who leaves. Through when no agent works any more. */
+  async endWork() {
+    this.userChanged();
+    await Promise.all([...this.agents.values()].map((agent) => agent.whenStill()));
+  }
+
   private async notifyAgentsOfExit() {
     print("Assistant: 收到应用退出事件，开始通知所有Agent");
     print(() => `Assistant: 开始通知 ${this.agents.size} 个Agent应用即将退出`);

@@ -1,4 +1,6 @@
 import type { GetService } from "../core/service-registry.ts";
+import { confirmRoute } from "../ui/confirmation/confirm-route.ts";
+import { ConfirmScreen } from "../ui/confirmation/confirm-screen.tsx";
 import { createPageTable } from "../ui/modules/create-page-table.ts";
 import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { featurePage } from "../ui/modules/feature-module.ts";
@@ -14,6 +16,7 @@ import { createAppHome } from "./create-app-home.tsx";
 export function createPages(get: GetService): PageTable {
   const shared = [
     featurePage(networkErrorRoute, NetworkErrorPage),
+    featurePage(confirmRoute, ConfirmScreen),
     featurePage(permissionRequestRoute, (props) => (
       <PermissionRequestPage {...props} devicePermissions={get(DevicePermissions)} />
     )),

@@ -1,5 +1,6 @@
 import { authStatesKey } from "../core/auth-states.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
+import { UserData } from "../core/user-data.ts";
 import type { Platform } from "../platform/platform.ts";
 import { ConversationManagerV2 } from "./conversation-manager-v2.ts";
 import { AppFileRepository } from "./photos/app-file-repository.ts";
@@ -10,7 +11,9 @@ export function registerConversationServices(registry: ServiceRegistry, { databa
   const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
   one(ConversationManagerV2, (get) => {
     const storage = new SqliteConversationStorage(databases, files.documentsDirectory);
-    return new ConversationManagerV2(storage, files, get(authStatesKey));
+    const manager = new ConversationManagerV2(storage, files, get(authStatesKey));
+    get(UserData).join("对话", manager);
+    return manager;
   });
   one(AppFileRepository, (get) => new AppFileRepository(files, get(authStatesKey)));
   one(ImageSaverService, () => new ImageSaverService(files, channels));

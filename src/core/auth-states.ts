@@ -14,6 +14,7 @@ export type SignInState = {
   readonly userProfile?: { readonly userId?: string | undefined } | undefined;
 };
 
+/** Also while somebody is about to leave and may yet stay. */
 export function signedInUserId(state: SignInState | undefined) {
-  return state?.status === "authenticated" ? state.userProfile?.userId : undefined;
+  return state?.status === "unauthenticated" ? undefined : state?.userProfile?.userId;
 }

@@ -27,6 +27,7 @@ import { ShakeShortcutTriggerService } from "./shortcuts/shake-shortcut-trigger-
 import { ShortcutManager } from "./shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "./shortcuts/shortcut-registry.ts";
 import { VolumeShortcutTriggerService } from "./shortcuts/volume-shortcut-trigger-service.ts";
+import { UserData } from "./user-data.ts";
 import { userSpeechKey } from "./user-speech.ts";
 
 export function registerCoreServices(registry: ServiceRegistry, platform: Platform) {
@@ -36,6 +37,7 @@ export function registerCoreServices(registry: ServiceRegistry, platform: Platfo
   one(DeviceService, (get) => new DeviceService(device, platform.secureStore, get(PreferenceStore)));
   one(TranslationService, () => new TranslationService(platform.assets, () => system.languageCode()));
   one(ConfigManager, (get) => new ConfigManager(get(PreferenceStore), () => get(authStatesKey)));
+  one(UserData, () => new UserData());
   one(DebugService, () => new DebugService());
   one(AccessibilityServiceHelper, () => new AccessibilityServiceHelper(channels));
 

@@ -12,6 +12,10 @@ export const settings = {
   apiBaseUrl: environment["VITE_API_BASE_URL"] ?? `${origin}/api/`,
   /** Where the maker's own pages lie: agreements, about, help. */
   webBaseUrl: environment["VITE_WEB_BASE_URL"] ?? origin,
+  /** The maker's customer service in WeChat. */
+  wechatAppId: environment["VITE_WECHAT_APP_ID"] ?? `wx${"0".repeat(16)}`,
+  wecomCorporationId: environment["VITE_WECOM_CORPORATION_ID"] ?? `ww${"0".repeat(16)}`,
+  customerServiceUrl: environment["VITE_CUSTOMER_SERVICE_URL"] ?? `${origin}/kestrova/kfid/local`,
   mapSdkApiKey: environment["VITE_MAP_SDK_API_KEY"] ?? "0".repeat(32),
   loginSdkSecret: environment["VITE_LOGIN_SDK_SECRET"] ?? "local".repeat(60),
   monitorAppId: environment["VITE_MONITOR_APP_ID"] ?? "local",

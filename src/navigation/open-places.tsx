@@ -1,6 +1,7 @@
 import { authStatesKey } from "../core/auth-states.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
+import { UserData } from "../core/user-data.ts";
 import type { GetService } from "../core/service-registry.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
@@ -50,6 +51,7 @@ export function openPlaces(
       }),
   );
   const [map, data, api] = [get(AmapNativeService), get(NavigationDataService), get(NavigationApiService)];
+  get(UserData).join("收藏和搜索历史", { cleanUserData: (userId) => data.clearUserData(userId) });
   const maps = new NativeMapOperations(platform.channels);
   const whereabouts = new Whereabouts(get(LocationProvider), map);
   const createVoice = () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer());

@@ -1,3 +1,4 @@
+import type { AppReview } from "./app-review.ts";
 import type { Assets } from "./assets.ts";
 import type { AudioSession } from "./sound/audio-session.ts";
 import type { Cameras } from "./camera.ts";
@@ -45,4 +46,5 @@ export interface Platform {
   readonly photos: PhotoLibrary;
   readonly sharedMedia: SharedMedia;
   readonly links: Links;
+  readonly appReview: AppReview;
 }

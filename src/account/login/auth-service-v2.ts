@@ -4,10 +4,11 @@ import { serviceCode } from "../../core/cloud/service-answer.ts";
 import type { DeviceService } from "../../core/device/device-service.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import type { UserData } from "../../core/user-data.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import { AuthException, TokenInvalidException } from "./auth-exception.ts";
 import { failedLogin, type AuthResult } from "./auth-result.ts";
-import { authenticatedState, loadingState, unauthenticatedState, type AuthState } from "./auth-state.ts";
+import { authenticatedState, leavingState, loadingState, unauthenticatedState, type AuthState } from "./auth-state.ts";
 import type { AuthProviderName, BaseAuthProvider } from "./base-auth-provider.ts";
 import type { ATAuthProvider } from "./one-click/at-auth-provider.ts";
 import type { SmsAuthProvider } from "./sms/sms-auth-provider.ts";
@@ -16,6 +17,14 @@ import { userProfileFromJson, userProfileToJson, type UserProfile } from "./user
 
 /** The user did nothing to end this login, and is told. */
 export const loginExpired = "登录已过期，请重新登录";
+
+/** Both also say that nobody is signed in any more. */
+const tokenLeft = "已退出登录，但手机里还有登录信息没有删掉，请在系统设置里清除应用数据";
+const accountDeleted = "账号已注销";
+const dataLeft = "账号已注销，但手机里还有数据没有删掉，请在系统设置里清除应用数据";
+
+/** Deletes what the phone keeps of a user. False when something stayed. */
+type CleanUp = (userId: string | undefined) => Promise<boolean>;
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
@@ -27,6 +36,8 @@ export class AuthServiceV2 implements AuthStates {
   private initializing: Promise<void> | undefined;
   private isInitialized = false;
   private attempt = 0;
+  /** From the moment at which the service is told until nobody is signed in any more. */
+  private isLeaving = false;
 
   constructor(
     private readonly storage: TokenStorageService,
@@ -34,6 +45,7 @@ export class AuthServiceV2 implements AuthStates {
     private readonly http: HttpClient,
     private readonly oneClick: ATAuthProvider,
     sms: SmsAuthProvider,
+    private readonly userData: Pick<UserData, "endWork">,
   ) {
     this.providers = new Map<string, BaseAuthProvider>([oneClick, sms].map((provider) => [provider.name, provider]));
   }
@@ -169,25 +181,48 @@ export class AuthServiceV2 implements AuthStates {
   }
 
   /** Ends the login on this phone, whether or not the service can be told. Never fails. */
-  async logout() {
-    this.updateState(loadingState("正在登出..."));
-    try {
-      await this.callLogoutApi();
-    } catch (error) {
-      print(() => `⚠️ AuthServiceV2: 登出API调用失败，但仍清理本地状态: ${printed(error)}`);
-    }
-    try {
-      await this.endSession();
+  async logout(farewell?: string) {
+    await this.leave("正在登出...", async (state) => {
+      try {
+        await this.callLogoutApi();
+      } catch (error) {
+        print(() => `⚠️ AuthServiceV2: 登出API调用失败，但仍清理本地状态: ${printed(error)}`);
+      }
+      await this.endWork(state);
+      const isCleared = await this.clearSession();
+      this.updateState({ ...unauthenticatedState(), farewell: isCleared ? farewell : tokenLeft });
       print("✅ AuthServiceV2: 登出成功");
-    } catch (error) {
-      this.updateState(unauthenticatedState(`登出失败: ${printed(error)}`));
+    });
+  }
+
+  /** One at a time: who leaves twice has left. */
+  private async leave(message: string, work: (state: AuthState) => Promise<void>) {
+    if (this.isLeaving) return;
+    this.isLeaving = true;
+    try {
+      const state = leavingState(message, this.currentState);
+      this.updateState(state);
+      await work(state);
+    } finally {
+      this.isLeaving = false;
     }
   }
 
-  private async endSession(message?: string) {
-    await this.storage.clearStoredSession();
-    await this.storage.resetErrorScreenFlag();
-    this.updateState(unauthenticatedState(message));
+  /** The user loses the app, and then all that is still done for them. */
+  private async endWork({ errorMessage = "" }: AuthState) {
+    this.updateState(leavingState(errorMessage));
+    await this.userData.endWork();
+  }
+
+  private async clearSession() {
+    try {
+      await this.storage.clearStoredSession();
+      return true;
+    } catch {
+      return false; // the storage has said why
+    } finally {
+      await this.storage.resetErrorScreenFlag();
+    }
   }
 
   private async callLogoutApi() {
@@ -196,28 +231,36 @@ export class AuthServiceV2 implements AuthStates {
       return;
     }
     try {
-      requireSuccess(await this.http.post("v1/auth/logout", { logout_all: false }), "后台登出失败", "登出失败");
+      const answer = await this.http.post("v1/auth/logout", { logout_all: false }, { client: "shortTime" });
+      requireSuccess(answer, "后台登出失败", "登出失败");
     } catch (error) {
       if (!isTokenInvalid(error)) throw error;
     }
   }
 
-  /** Fails with a message for the user. The login stays when the account does. */
-  async deleteAccount() {
-    this.updateState(loadingState("正在注销账户..."));
-    try {
-      await this.callDeleteAccountApi();
-      await this.endSession();
-      print("✅ AuthServiceV2: 账户注销成功");
-    } catch (error) {
-      if (error instanceof TokenInvalidException) {
-        await this.endSession();
-        throw new AuthException("登录状态已失效，已自动退出登录");
+  /**
+   * Fails with a message for the user. The login stays when the account does. When it has gone, so has all that the phone keeps
+   * of its user, before anybody else can sign in.
+   */
+  async deleteAccount(cleanUp: CleanUp = async () => true) {
+    await this.leave("正在注销账户...", async (state) => {
+      try {
+        await this.callDeleteAccountApi();
+      } catch (error) {
+        if (error instanceof TokenInvalidException) {
+          await this.endSession(loginExpired);
+          throw new TokenInvalidException("登录状态已失效，已自动退出登录");
+        }
+        print(() => `❌ AuthServiceV2: 账户注销失败，恢复原状态: ${printed(error)}`);
+        await this.checkLoginState();
+        throw new AuthException(`账户注销失败: ${messageOf(error)}`);
       }
-      print(() => `❌ AuthServiceV2: 账户注销失败，恢复原状态: ${printed(error)}`);
-      await this.checkLoginState();
-      throw new AuthException(`账户注销失败: ${messageOf(error)}`);
-    }
+      await this.endWork(state);
+      const isClean = await cleanUp(state.userProfile?.userId).catch(() => false);
+      const isCleared = await this.clearSession();
+      this.updateState({ ...unauthenticatedState(), farewell: isClean && isCleared ? accountDeleted : dataLeft });
+      print("✅ AuthServiceV2: 账户注销成功");
+    });
   }
 
   private async callDeleteAccountApi() {
@@ -234,15 +277,21 @@ export class AuthServiceV2 implements AuthStates {
     }
   }
 
-  /** The service refused a token. When the user has logged in again since, it was not theirs. */
+  /** The service refused a token. When the user has logged in again since, it was not theirs; who leaves knows already. */
   async handleTokenExpired(token: string) {
     try {
-      if ((await this.storage.getAccessToken()) !== token) return;
+      if (this.isLeaving || (await this.storage.getAccessToken()) !== token) return;
       await this.endSession(loginExpired);
       print("📝 AuthServiceV2: Token过期处理完成");
     } catch (error) {
       print(() => `⚠️ AuthServiceV2: Token过期处理失败: ${printed(error)}`);
     }
+  }
+
+  /** Without waiting for what is still done for the user: it may be waiting for this. */
+  private async endSession(message: string) {
+    await this.clearSession();
+    this.updateState(unauthenticatedState(message));
   }
 }
 

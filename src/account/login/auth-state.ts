@@ -17,6 +17,8 @@ export type AuthState = {
   readonly deviceId?: string | undefined;
   /** While loading, what is being done. */
   readonly errorMessage?: string | undefined;
+  /** What somebody who has left is told on the login page. They choose the next login themselves. */
+  readonly farewell?: string | undefined;
   readonly timestamp: Date;
 };
 
@@ -32,6 +34,11 @@ export function authenticatedState(
 
 export function unauthenticatedState(errorMessage?: string): AuthState {
   return { status: "unauthenticated", uiType: "auth", errorMessage, timestamp: new Date() };
+}
+
+/** A login that comes to its end. Whose it is stays known for as long as they have the app before them. */
+export function leavingState(message: string, { userProfile }: Pick<AuthState, "userProfile"> = {}): AuthState {
+  return { ...loadingState(message), userProfile };
 }
 
 export const printAuthState = ({ status, uiType, userProfile, timestamp }: AuthState) =>

@@ -6,6 +6,7 @@ import { DeviceService } from "../../core/device/device-service.ts";
 import { PreferenceStore } from "../../core/preference-store.ts";
 import { setPrintHook } from "../../core/print.ts";
 import { settings } from "../../core/settings.ts";
+import { UserData } from "../../core/user-data.ts";
 import { setTranslations } from "../../core/language/translations.ts";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { PageStack } from "../../ui/pages/page-stack.ts";
@@ -37,11 +38,12 @@ export async function startLogin(phone: SimulatedPhone) {
   const sms = new SmsAuthProvider(http, pages);
   const secret = settings.loginSdkSecret;
   const oneClick = new ATAuthProvider(platform.channels, http, deviceService, preferences, secret, 2000);
-  const auth = new AuthServiceV2(storage, deviceService, http, oneClick, sms);
+  const userData = new UserData();
+  const auth = new AuthServiceV2(storage, deviceService, http, oneClick, sms, userData);
   await auth.initialize();
   const config = new ConfigManager(preferences, () => auth);
   await config.initialize();
   const network = new NetworkService(http, config, platform.connectivity);
   const addFault = (fault: object) => platform.fetch("/local/faults", { method: "POST", body: JSON.stringify(fault) });
-  return { auth, http, network, sms, pages, preferences, storage, deviceService, addFault };
+  return { auth, http, network, sms, pages, preferences, storage, deviceService, userData, addFault };
 }

@@ -2,21 +2,29 @@ import { Button } from "react-aria-components";
 import { Icon } from "../../ui/icons/icon.tsx";
 import styles from "./settings-row.module.css";
 
-type SettingsRowProps = { label: string; value?: string; onPress: () => void };
+type SettingsRowProps = {
+  label: string;
+  value?: string;
+  onPress: () => void;
+  /** Something that is done, not a page of its own: without an arrow, in the middle. */
+  isAction?: boolean;
+};
 
 /** Leads to a page, or to a choice whose present value it shows. */
-export function SettingsRow({ label, value, onPress }: SettingsRowProps) {
+export function SettingsRow({ label, value, onPress, isAction = false }: SettingsRowProps) {
   return (
     <Button
-      className={styles["row"]!}
+      className={`${styles["row"]} ${isAction ? styles["action"] : ""}`}
       aria-label={value === undefined ? label : `${label}，${value}`}
       onPress={onPress}
     >
       <span className={styles["label"]}>{label}</span>
       {value !== undefined && <span className={styles["value"]}>{value}</span>}
-      <span className={styles["arrow"]}>
-        <Icon name="back" size={20} />
-      </span>
+      {!isAction && (
+        <span className={styles["arrow"]}>
+          <Icon name="back" size={20} />
+        </span>
+      )}
     </Button>
   );
 }

@@ -8,14 +8,22 @@ import { useUi } from "../../ui/pages/page-context.ts";
 import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
+import { accountActionRoute, accountDeletionInfoRoute } from "../leaving/account-action-route.ts";
+import type { UserProfile } from "../login/user-profile.ts";
+import { feedbackRoute } from "../support/feedback-route.ts";
+import { AccountHeader } from "./account-header.tsx";
 import { debugRoute } from "./debug/debug-route.ts";
 import { SettingsRow } from "./settings-row.tsx";
 import { shakeActionRoute, volumeKeyActionsRoute } from "./shortcuts/shortcut-routes.ts";
 
-type SettingsScreenProps = TabPageProps & { config: ConfigManager; hasDebugPage: boolean };
+type SettingsScreenProps = TabPageProps & {
+  config: ConfigManager;
+  readProfile: () => Promise<UserProfile | undefined>;
+  hasDebugPage: boolean;
+};
 
 /** The settings tab: a list that leads to the pages on which things are set. */
-export function SettingsScreen({ tab, config, hasDebugPage }: SettingsScreenProps) {
+export function SettingsScreen({ tab, config, readProfile, hasDebugPage }: SettingsScreenProps) {
   const { pages } = useUi();
   const [shortcuts, setShortcuts] = useState(() => config.getConfigDomain("shortcut"));
   const refresh = () => setShortcuts(config.getConfigDomain("shortcut"));
@@ -30,6 +38,7 @@ export function SettingsScreen({ tab, config, hasDebugPage }: SettingsScreenProp
   });
   return (
     <TabFrame title={translateKey("A00018")}>
+      <AccountHeader readProfile={readProfile} />
       <SettingsRow
         label={translateKey("A00225")}
         onPress={() => void pages.open(volumeKeyActionsRoute, shortcuts).then(refresh)}
@@ -39,7 +48,14 @@ export function SettingsScreen({ tab, config, hasDebugPage }: SettingsScreenProp
         value={translateKey(shakeActions[shortcuts.globalShakeAction].label)}
         onPress={() => void pages.open(shakeActionRoute, { current: shortcuts.globalShakeAction }).then(refresh)}
       />
+      <SettingsRow label={translateKey("A00084")} onPress={() => void pages.open(feedbackRoute)} />
       {hasDebugPage && <SettingsRow label="调试" onPress={() => void pages.open(debugRoute)} />}
+      <SettingsRow label={translateKey("A00100")} onPress={() => void pages.open(accountDeletionInfoRoute)} />
+      <SettingsRow
+        label={translateKey("A00087")}
+        isAction
+        onPress={() => void pages.open(accountActionRoute, { action: "logout" })}
+      />
     </TabFrame>
   );
 }

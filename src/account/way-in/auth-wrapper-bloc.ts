@@ -32,7 +32,6 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
   /** The last status that was not on the way to another one. */
   private lastStatus?: Exclude<AuthStatus, "loading">;
   private agreementsDone = false;
-  private hasRefused = false;
   private pendingAgreements?: readonly PendingAgreement[] | undefined;
   private agreementsLoadError?: string | undefined;
   /** Whose agreements are being fetched. */
@@ -95,7 +94,7 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
   private follow(state: AuthState) {
     const { status, uiType } = state;
     print(`📱 AuthWrapperV2: 状态变化 -> ${status}, UI类型: ${uiType}`);
-    if (status === "authenticated" && this.lastStatus === "unauthenticated") this.clearExtraRoutes();
+    const isChange = status !== "loading" && this.lastStatus !== undefined && status !== this.lastStatus;
     if (status !== "loading") this.lastStatus = status;
 
     if (status === "authenticated") {
@@ -105,25 +104,26 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
       if (this.pendingAgreements || this.agreementsDone) print("🔄 AuthWrapperV2: 检测到退出登录，重置协议状态");
       this.forgetAgreements();
       this.showLogin(state);
+    } else if (this.lastStatus === "authenticated") {
+      // Whoever is about to leave has the app before them until they have left: they may have to stay.
+      if (!state.userProfile) {
+        this.emit({ page: "loading" });
+        this.closePagesBetween();
+      }
     } else if (this.smsLockAtStart) this.showLogin(state);
     // The login page stays while a login that it started is under way.
     else if (this.state.page !== "login") this.emit({ page: "loading" });
+    // What lay over the app, or over the login, belongs to the past.
+    if (isChange) this.clearExtraRoutes(status);
   }
 
-  /** Whoever has just refused an agreement must not be led back to it. */
-  private takeNotice() {
-    const notice = this.hasRefused ? { notice: "您没有同意协议，已退出登录" } : {};
-    this.hasRefused = false;
-    return notice;
-  }
-
-  private showLogin({ uiType, errorMessage }: AuthState) {
+  private showLogin({ uiType, errorMessage, farewell }: AuthState) {
     print(`🔐 AuthWrapperV2: 用户未认证，UI类型: ${uiType}`);
     if (this.state.page === "login") {
       print(() => `🔄 AuthWrapperV2: 保持现有验证UI，错误信息: ${printed(errorMessage)}`);
     } else {
       print("🆕 AuthWrapperV2: 创建新的登录界面");
-      this.emit({ page: "login", ...this.takeNotice() });
+      this.emit({ page: "login", ...(farewell !== undefined && { notice: farewell }) });
     }
   }
 
@@ -177,19 +177,23 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
 
   private async performLogout() {
     print("🔄 AuthWrapperV2: 开始执行退出登录操作");
-    this.hasRefused = true;
     try {
-      await this.services.authService.logout();
+      await this.services.authService.logout("您没有同意协议，已退出登录");
       print("✅ AuthWrapperV2: 退出登录操作完成");
     } catch (error) {
       print(() => `❌ AuthWrapperV2: 退出登录操作失败: ${printed(error)}`);
     }
   }
 
-  /** What lay over the app when the login ended belongs to the past. */
-  private clearExtraRoutes() {
+  /** Only the page stays on which the user waits for the end of their login. */
+  private closePagesBetween() {
+    const { top, entries } = this.pages;
+    for (const entry of entries.slice(1)) if (entry !== top) this.pages.close(entry.id);
+  }
+
+  private clearExtraRoutes(status: AuthStatus) {
     if (this.pages.top === this.pages.entries[0]) return;
-    print("AuthWrapperV2: 重新认证成功，清除导航栈附加路由");
+    if (status === "authenticated") print("AuthWrapperV2: 重新认证成功，清除导航栈附加路由");
     this.pages.popToFirst();
   }
 }

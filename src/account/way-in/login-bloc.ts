@@ -110,7 +110,6 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     const isCovered = () => this.pages.top !== this.pages.entries[0];
     if (!isCovered()) return;
     print("LoginScreenV2: 检测到导航栈有附加路由，等待用户关闭...");
-    this.announcer.announce("您已退出登录，返回首页后可以重新登录");
     while (isCovered() && !this.closed) await pause(200);
     print("LoginScreenV2: 附加路由已关闭，继续自动登录");
   }

@@ -151,20 +151,20 @@ test("a list of agreements that can't be had keeps nobody out", async () => {
   await expect.element(title("主页")).toBeVisible();
 });
 
-test("a new login clears the pages that were open; a failed deletion leaves them", async () => {
+test("a refused deletion leaves the app and its pages; a login that has run out closes them", async () => {
   const { phone, auth, addFault, pages, storage } = await startApp({ user: "ming" });
   await expect.element(title("主页")).toBeVisible();
+  const home = title("主页").element();
   void pages.open(settingsRoute);
-  await addFault({ path: "v1/auth/delete", status: 500 });
+  await addFault({ path: "v1/auth/delete", status: 500, delay: 300 });
   await expect(auth.deleteAccount()).rejects.toThrow("账户注销失败");
-  // It lies under the settings, as before.
-  await expect.element(page.getByRole("heading", { name: "主页", includeHidden: true })).toBeInTheDocument();
+  // It lies under the settings, the same as before.
+  expect(home.isConnected).toBe(true);
   expect(pages.entries).toHaveLength(2);
 
   await auth.handleTokenExpired((await storage.getAccessToken())!);
   await expect.element(page.getByRole("log")).toHaveTextContent("登录已过期，请重新登录");
-  await expect.poll(() => phone.log.at(-1)).toContain("等待用户关闭");
-  await auth.loginWithProvider("atauth");
-  await expect.element(title("用户服务协议")).toHaveFocus();
   await expect.poll(() => pages.entries).toHaveLength(1);
+  await expect.element(title("用户服务协议")).toHaveFocus();
+  expect(phone.log.filter(isLoginStart)).toHaveLength(1);
 });

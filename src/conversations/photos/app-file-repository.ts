@@ -33,6 +33,22 @@ export class AppFileRepository {
     return userFolder(this.files.documentsDirectory, userId);
   }
 
+  /** With everything that the app's rooms keep there. Gives the number of files. */
+  async deleteUserDirectory(userId: string) {
+    const path = this.userRootPath(userId);
+    try {
+      const { length: count } = this.files.list(path);
+      if (count === 0) print(() => `AppFileRepository: 用户目录不存在 - ${path}`);
+      // Empty folders bear the user's id, too.
+      await this.files.delete(path);
+      if (count > 0) print(() => `✅ AppFileRepository: 已删除用户目录 ${path}，清理了 ${count} 个文件`);
+      return count;
+    } catch (error) {
+      print(() => `❌ AppFileRepository: 清理用户文件失败 - ${printed(error)}`);
+      throw error;
+    }
+  }
+
   /** The present user's folder of today. */
   categoryDirectory(category: FileSubCategory) {
     const now = new Date();

@@ -28,8 +28,9 @@ export function browserDevices(ground: PlatformGround): Devices {
   provideHaptics(channels);
   provideImageSaver(channels);
   provideMap(ground, openTownMap(assets), browserPositions, browserHeadings);
+  const system = new BrowserSystem();
   return {
-    system: new BrowserSystem(),
+    system,
     device: new BrowserDevice(),
     connectivity: new BrowserConnectivity(),
     fetch: (input, init) => fetch(input, init),
@@ -40,7 +41,8 @@ export function browserDevices(ground: PlatformGround): Devices {
     screenReader: browserScreenReader(),
     monitorKit: new BrowserMonitorKit(),
     sharedMedia: { initial: async () => [], onShared: () => () => {}, reset: async () => {} },
-    links: new BrowserLinks(),
+    links: new BrowserLinks(system),
+    appReview: { isAvailable: async () => false, request: async () => {} },
     cameraMedia: browserCameraMedia,
     sound: new CapturedSound(),
   };

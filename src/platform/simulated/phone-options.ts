@@ -5,6 +5,8 @@ export type PhoneOptions = {
   /** Milliseconds until the map SDK answers. */
   mapStart: number;
   isOnline: boolean;
+  /** Who made the phone: some things differ from brand to brand. */
+  maker: string;
   speechEngine: SpeechEngineBehaviour;
   loginSdk: LoginSdkBehaviour;
   /** A test account that has been through the way in. */
@@ -21,6 +23,7 @@ export type SpeechEngineBehaviour = "works" | "refuses" | "fails" | "silent";
 export function phoneOptionsFrom(address: URLSearchParams): PhoneOptions {
   return {
     mapStart: Number(address.get("mapStart") ?? 50),
+    maker: address.get("maker") ?? "Xiaomi",
     isOnline: address.get("online") !== "false",
     speechEngine: (address.get("speechEngine") as SpeechEngineBehaviour | null) ?? "works",
     loginSdk: (address.get("loginSdk") as LoginSdkBehaviour | null) ?? "success",

@@ -13,6 +13,7 @@ import type { DeskTools } from "./desk-tools.ts";
 import type { PhoneOptions, SpeechEngineBehaviour } from "./phone-options.ts";
 import type { TableView } from "./camera/sheet-on-table.ts";
 import type { LiftKindName } from "./lift/lift-leg.ts";
+import { SimulatedApps } from "./simulated-apps.ts";
 import { ScreenReaderWords } from "./screen-reader-words.ts";
 import { SimulatedCamera } from "./simulated-camera.ts";
 import { SimulatedAudioSession } from "./sound/simulated-audio-session.ts";
@@ -62,6 +63,9 @@ export class SimulatedPhone {
   /** What the app has saved among the phone's own photos. */
   readonly photoLibrary: SimulatedPhotoLibrary;
 
+  /** The phone's maker, the other apps on it, and the system's dialog for ratings. */
+  readonly apps: SimulatedApps;
+
   /** What the app adds to the controls on the desk. */
   tools?: DeskTools;
 
@@ -106,6 +110,7 @@ export class SimulatedPhone {
     this.sdkOfLogin = new SimulatedLoginSdk(channels, options.loginSdk);
     this.network = new SimulatedNetwork(options.isOnline, id);
     this.system = new SimulatedSystem();
+    this.apps = new SimulatedApps(channels, options.maker, browser.links, () => this.system.toBackground());
     this.shares = new SimulatedShares(ground.files);
     this.photoLibrary = new SimulatedPhotoLibrary(channels);
     this.microphone = new SimulatedMicrophone(browser.sound, this.permissions);
@@ -126,6 +131,9 @@ export class SimulatedPhone {
     this.devices = {
       ...browser,
       system: this.system,
+      device: this.apps.deviceOf(browser.device),
+      links: this.apps.links,
+      appReview: this.apps.review,
       connectivity: this.network,
       fetch: this.network.fetch,
       permissions: this.permissions,

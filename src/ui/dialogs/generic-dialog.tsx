@@ -11,6 +11,8 @@ type DialogTexts = {
   message?: string;
   note?: string;
   confirmLabel: string;
+  /** "取消", unless it says otherwise. */
+  cancelLabel?: string;
   destructive?: boolean;
 };
 export type ConfirmationSettings = DialogTexts;
@@ -103,7 +105,7 @@ function DialogText({ title, message, note }: DialogTexts) {
   );
 }
 
-type DialogButtonsProps = Pick<DialogTexts, "confirmLabel" | "destructive"> & {
+type DialogButtonsProps = Pick<DialogTexts, "confirmLabel" | "cancelLabel" | "destructive"> & {
   onCancel: () => void;
   onConfirm: () => void;
   isDisabled?: boolean;
@@ -112,6 +114,7 @@ type DialogButtonsProps = Pick<DialogTexts, "confirmLabel" | "destructive"> & {
 
 function DialogButtons({
   confirmLabel,
+  cancelLabel = "取消",
   destructive,
   onCancel,
   onConfirm,
@@ -121,7 +124,7 @@ function DialogButtons({
   return (
     <div className={styles["buttons"]}>
       <PushButton onPress={onCancel} autoFocus={autoFocus}>
-        取消
+        {cancelLabel}
       </PushButton>
       <PushButton look={destructive ? "danger" : "primary"} isDisabled={isDisabled} onPress={onConfirm}>
         {confirmLabel}

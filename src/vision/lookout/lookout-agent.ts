@@ -120,6 +120,11 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
     print(() => `LookoutAgent: TTS播放完成: ${text}`);
   }
 
+  override async whenStill() {
+    await super.whenStill();
+    await this.services.photos.whenCopied();
+  }
+
   override onAppExit() {
     print("LookoutAgent: 应用即将退出，开始清理工作");
     this.endAllWork();

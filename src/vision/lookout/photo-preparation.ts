@@ -52,6 +52,11 @@ export class PhotoPreparation {
     }
   }
 
+  /** Through when nothing is written beside a photo any more. */
+  async whenCopied() {
+    await Promise.all(this.copying.values());
+  }
+
   async encodeImageBase64(image: Blob) {
     try {
       return await encodeBase64(image);

@@ -1,0 +1,50 @@
+import { print } from "../../core/print.ts";
+import { hasNetworkConnection } from "../../platform/connectivity.ts";
+import { ConfirmScreen } from "../../ui/confirmation/confirm-screen.tsx";
+import type { Confirmation } from "../../ui/confirmation/confirm-route.ts";
+import { showNetworkErrorDialog } from "../../ui/network/network-error-dialog.tsx";
+import { useUi, type PageProps } from "../../ui/pages/page-context.ts";
+import { TokenInvalidException } from "../login/auth-exception.ts";
+import type { AuthServiceV2 } from "../login/auth-service-v2.ts";
+import type { LogoutAction } from "./account-action-route.ts";
+import type { UserDataCleaner } from "./user-data-cleaner.ts";
+
+export type LeavingServices = {
+  readonly auth: AuthServiceV2;
+  readonly cleaner: UserDataCleaner;
+  readonly vibrate: () => void;
+};
+
+type Texts = Pick<Confirmation, "titleKey" | "confirmKey" | "failureText">;
+const texts: Readonly<Record<LogoutAction, Texts>> = {
+  logout: { titleKey: "A00088", confirmKey: "A00089", failureText: (error) => `退出登录失败: ${String(error)}` },
+  deleteAccount: { titleKey: "A00115", confirmKey: "A00116", failureText: () => "注销失败" },
+};
+
+type ScreenProps = PageProps<{ readonly action: LogoutAction }> & { services: LeavingServices };
+
+/** When the login has ended, the way in closes this page and says so. */
+export function AccountActionConfirmScreen({ args: { action }, close, services }: ScreenProps) {
+  const { pages, platform } = useUi();
+  const { auth, cleaner, vibrate } = services;
+
+  const deleteAccount = async () => {
+    if (!hasNetworkConnection(await platform.connectivity.kinds())) {
+      void showNetworkErrorDialog(pages, vibrate);
+      return false;
+    }
+    try {
+      await auth.deleteAccount(async (userId) => {
+        if (userId) return cleaner.cleanUserData(userId);
+        print("⚠️ 未找到用户ID，仅清理了认证信息");
+        return true;
+      });
+    } catch (error) {
+      // The login page tells of it.
+      if (!(error instanceof TokenInvalidException)) throw error;
+    }
+    return true;
+  };
+  const onConfirm = action === "logout" ? () => auth.logout("已退出登录") : deleteAccount;
+  return <ConfirmScreen args={{ ...texts[action], onConfirm }} close={() => close()} />;
+}
