@@ -123,7 +123,8 @@ const walkers: readonly Walker[] = [
   },
 ];
 
-for (const walker of walkers) {
+const only = process.env["WALKER"];
+for (const walker of walkers.filter(({ name }) => !only || name.includes(only))) {
   const random = randomFrom(20_260);
   const places: string[] = [];
   const total = { walks: 0, metres: 0, seconds: 0, sentences: 0, alerts: 0, astray: 0, oneArrival: 0, left: 0 };

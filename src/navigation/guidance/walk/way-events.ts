@@ -61,7 +61,8 @@ export class WayEvents {
     [this.lastPiece, this.lastTime] = [current, time];
     // What lies behind the next place has to wait for it.
     pieces.some((piece) => this.tellCurve(piece) || this.tellEnd(piece) || this.isNextPlace(piece));
-    subLinks.slice(pieces[0]!.index).some((piece) => this.tellPassage(piece));
+    // Positions leap: a bridge may have begun just before this step.
+    subLinks.slice(Math.max(0, pieces[0]!.index - 1)).some((piece) => this.tellPassage(piece));
   }
 
   /** The piece under the walker's feet. */
@@ -235,7 +236,7 @@ export class WayEvents {
   private tellPassage(piece: SubLink) {
     const { facilityAction } = piece;
     const metres = this.metresTo(piece);
-    if (!facilityAction || metres < -3 || metres > ahead) return false;
+    if (!facilityAction || metres < -justPassed || metres > ahead) return false;
     const type = facilityAction.startsWith("enter") ? "facilityEntered" : "facilityExited";
     if (!this.told.isTold(piece, "passageAhead") && metres >= -2) {
       this.told.tell(piece, "passageAhead");

@@ -1,4 +1,13 @@
-import { bearing, haversine, type LatLng, nearestOnLine, type Point, pointAt, Projection } from "../engine/geometry.ts";
+import {
+  bearing,
+  haversine,
+  type LatLng,
+  nearestOnLine,
+  type Point,
+  pointAt,
+  Projection,
+  type Stretch,
+} from "../engine/geometry.ts";
 import type { Route } from "../engine/route.ts";
 
 /** Counted from 0: a step, a link in it, and the last point of the link that was passed. */
@@ -54,7 +63,7 @@ export class FollowedWay {
   }
 
   /** The nearest place between two distances along the way; where it passes twice, the pass nearer to `expected` counts. */
-  nearest(at: LatLng, stretch: { from?: number; to?: number; expected?: number } = {}) {
+  nearest(at: LatLng, stretch: Stretch = {}) {
     return nearestOnLine(this.projection.toPoint(at), this.line, this.along, stretch);
   }
 }

@@ -20,6 +20,9 @@ const limits = {
   silence: 8,
 };
 
+/** Metres a second: slower, a position's bearing says nothing. */
+const walking = 0.5;
+
 const weakSignal = "手机卫星定位信号弱，请注意周围环境";
 
 /** The icons of what comes at a step's end, by the names that the guidance reads. */
@@ -130,7 +133,9 @@ export class WalkGuide {
     const { speed = 0, accuracy = 0 } = fix;
     const expected = this.metres + speed * (missed + 1);
     // The way may pass the same place twice: look near where the walk is, and only then everywhere.
-    let near = way.nearest(fix, { from: this.metres - 25, to: expected + 40 + missed, expected });
+    // Up the stairs to a footbridge one goes back beside the way one has come.
+    const course = speed >= walking ? fix.bearing : undefined;
+    let near = way.nearest(fix, { from: this.metres - 25, to: expected + 40 + missed, expected, course });
     const aside = Math.max(limits.aside, accuracy);
     if (near.distance > aside) near = way.nearest(fix);
     this.nearest = Math.min(this.nearest, near.distance);
