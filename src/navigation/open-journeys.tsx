@@ -1,6 +1,5 @@
 import { AppInFront } from "../core/app-in-front.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
-import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
@@ -13,34 +12,32 @@ import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import type { FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import { ArrivalDirectionGuide } from "./guidance/arrival/arrival-direction-guide.ts";
 import { arrivalSenses } from "./guidance/arrival/arrival-senses.ts";
-import { JourneyMode } from "./guidance/engine/journey-mode.ts";
-import { NavigationEngineImpl } from "./guidance/engine/navigation-engine-impl.ts";
 import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
+import { createNavigationEngine } from "./guidance/open-guidance.ts";
 import type { JourneyPageServices } from "./journey/journey-page.tsx";
 import { JourneyTurns } from "./journey/journey-turns.ts";
+import { PoiBroadcastService } from "./places/along-the-way/poi-broadcast-service.ts";
 import { NavigationDataService } from "./places/navigation-data-service.ts";
 
 /** What leads along a journey. */
 export function openJourneys({ get, platform }: FeatureSurroundings): JourneyPageServices {
   const [amap, provider, compass] = [get(AmapNativeService), get(LocationProvider), get(CompassService)];
-  const [config, vibration, events] = [get(ConfigManager), get(VibrateService), get(AppEventBusService)];
-  const timers = new SteadyTimers();
-  const silence = { pauseRouteBroadcast() {}, resumePoiAnnouncements() {} };
-  const mode = new JourneyMode(provider, compass, silence, config);
+  const [config, vibration] = [get(ConfigManager), get(VibrateService)];
+  const { later } = get(SteadyTimers);
   const senses = arrivalSenses(amap, compass, provider, platform.motionSensors);
   const createSpeaker = () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer());
   return {
-    ...{ config, provider, compass, vibration, createSpeaker },
+    ...{ config, provider, compass, vibration, createSpeaker, later },
     turns: new JourneyTurns(provider),
     speech: get(userSpeechKey),
     app: get(AppInFront),
     data: get(NavigationDataService),
+    placesAlongTheWay: get(PoiBroadcastService),
     routes: get(AppRouteService),
     shortcuts: get(ShortcutRegistry),
-    later: timers.later,
     createVibration: () => new NavigationVibrationHelper(vibration),
-    createArrivalGuide: () => new ArrivalDirectionGuide(senses, createSpeaker, timers.later),
-    createEngine: () => new NavigationEngineImpl({ amap, provider, config, events, mode, repeat: timers.repeat }),
+    createArrivalGuide: () => new ArrivalDirectionGuide(senses, createSpeaker, later),
+    createEngine: () => createNavigationEngine(get),
   };
 }

@@ -36,7 +36,6 @@ export function open(surroundings: FeatureSurroundings): FeatureParts {
     NavigationIntentRecognitionService,
     () => new NavigationIntentRecognitionService(get(CloudQuestions), platform.files),
   );
-  registry.registerLazySingleton(JourneyHost, () => new JourneyHost());
   registry.registerLazySingleton(compassVoiceKey, () => createVoice(get));
   registerGuidance(registry);
   const { pages, places } = openPlaces(surroundings, createVoiceInteraction);

@@ -40,8 +40,12 @@ beforeEach(async () => {
   const user = manager.createSynthesizer();
   services = {
     ...{ config, createSpeaker },
-    turns: new JourneyTurns({ disableBackgroundLocation: async () => void backgroundEnds++ }),
-    speech: { speakText: (text) => user.speakText(text), stopAllSpeech: async () => void (await user.stopAll()) },
+    turns: new JourneyTurns({
+      disableBackgroundLocation: async () => {
+        backgroundEnds++;
+      },
+    }),
+    speech: { speakText: (text) => user.speakText(text), stopAllSpeech: () => user.stopAll().then(() => {}) },
     app: new AppInFront(phone.platform.system),
     createVibration: () => new NavigationVibrationHelper(new VibrateService(channels)),
     createArrivalGuide: () => new ArrivalDirectionGuide(senses, createSpeaker),

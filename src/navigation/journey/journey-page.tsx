@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { useBloc } from "../../ui/behaviours/use-bloc.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { useIsShown } from "../../ui/behaviours/use-shown.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
@@ -28,7 +29,7 @@ export function JourneyPage({ tab, journey, services, onEnded }: JourneyPageProp
   const kind = useJourney(bloc, (state) => state.segmentKind);
   const index = useJourney(bloc, segmentIndexOf);
   const title = useRef<HTMLHeadingElement>(null);
-  useFocusRescue(title, status);
+  useFocusRescue(title, useIsShown() ? status : undefined);
   useEffect(() => {
     if (status === "ended") onEnded();
   }, [status, onEnded]);

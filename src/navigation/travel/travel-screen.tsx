@@ -5,7 +5,8 @@ import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
 import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useBloc } from "../../ui/behaviours/use-bloc.ts";
-import { useShown, useShownChange } from "../../ui/behaviours/use-shown.ts";
+import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { useIsShown, useShown, useShownChange } from "../../ui/behaviours/use-shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
@@ -58,6 +59,8 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
   );
   const title = useRef<HTMLHeadingElement>(null);
   useTopFocusAfterReturn(title, services.reader);
+  // A journey that has ended takes the button with it that was pressed.
+  useFocusRescue(title, useIsShown() ? "shown" : undefined);
   // Whatever covers this page, and however it closes.
   useShownChange((isShown) => void services.amap.setMapAccessibility(isShown));
   const finding = useFinding(services.places, bloc, voice);

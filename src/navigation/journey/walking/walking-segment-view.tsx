@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { Button, Group } from "react-aria-components";
+import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import { print } from "../../../core/print.ts";
 import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
 import { appRouteTarget } from "../../../core/routes/app-route-target.ts";
@@ -8,6 +9,7 @@ import type { CompassService } from "../../../positioning/compass-service.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
+import type { PoiBroadcastService } from "../../places/along-the-way/poi-broadcast-service.ts";
 import type { NavigationDataService } from "../../places/navigation-data-service.ts";
 import { HeadingTile } from "../../travel/heading-tile.tsx";
 import { KeepSpotTile } from "../../travel/keep-spot-tile.tsx";
@@ -18,6 +20,7 @@ import { segmentIndexOf } from "../journey-state.ts";
 import { useJourney } from "../use-journey.ts";
 import { ArrivedBar } from "./arrived-bar.tsx";
 import { HeadingRow } from "./heading-row.tsx";
+import { PlacesTile, usePlacesAlongTheWay } from "./places-tile.tsx";
 import { ManeuverCard } from "./maneuver-card.tsx";
 import { WalkAnswers, type WalkAnswersServices } from "./walk-answers.ts";
 import { walkEnds } from "./walk-ends.ts";
@@ -26,6 +29,8 @@ import { WalkingGuide } from "./walking-guide.ts";
 import styles from "./walking-segment-view.module.css";
 
 export type WalkingServices = WalkAnswersServices & {
+  readonly config: ConfigManager;
+  readonly placesAlongTheWay: PoiBroadcastService;
   readonly compass: CompassService;
   readonly data: NavigationDataService;
   readonly routes: AppRouteService;
@@ -52,6 +57,7 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
     return () => guide.end();
   }, [guide]);
   useShake(services.shortcuts, answers);
+  usePlacesAlongTheWay(services.placesAlongTheWay);
 
   return (
     <div className={styles["walk"]}>
@@ -107,6 +113,7 @@ function WalkTools({ services }: { services: WalkingServices }) {
   return (
     <div className={styles["tools"]}>
       <HeadingTile compass={services.compass} />
+      <PlacesTile places={services.placesAlongTheWay} config={services.config} />
       <KeepSpotTile here={() => provider.lastLocation} onMove={moves} data={data} favorites={favorites} />
       <ToolTile
         icon="traffic-light"
