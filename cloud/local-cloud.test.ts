@@ -375,8 +375,15 @@ test("the maker's pages and the answer to the update check", async () => {
     client_platform: "Android",
     os_version: "14",
   };
-  const answer = async () => (await phone.post("/api/v1/update/check", check)).json();
-  expect(await answer()).toMatchObject({ code: 0, data: { hasUpdate: false } });
-  await phone.post("/local/update", { version: "2.0.0", updateType: "FORCE" });
-  expect(await answer()).toMatchObject({ data: { hasUpdate: true, version: "2.0.0", updateType: "FORCE" } });
+  const offered = async (last_check_version = "1.0.0") => {
+    const answer = await phone.post("/api/v1/update/check", { ...check, last_check_version });
+    return ((await answer.json()) as { data: { hasUpdate: boolean } }).data.hasUpdate;
+  };
+  expect(await offered()).toBe(false);
+  await phone.post("/local/update", { version: "1.0.0" });
+  expect(await offered()).toBe(false);
+  await phone.post("/local/update", { version: "1.0.10" });
+  expect([await offered(), await offered("1.0.10")]).toEqual([true, false]);
+  await phone.post("/local/update", { version: "1.0.10", updateType: "FORCE" });
+  expect(await offered("1.0.10")).toBe(true);
 });

@@ -1,5 +1,6 @@
 import { Hono } from "hono";
 import { z } from "zod";
+import { compareVersions } from "../src/account/updates/compare-versions.ts";
 import type { CloudEnv } from "./cloud-env.ts";
 import { readJson, success } from "./envelope.ts";
 
@@ -26,6 +27,11 @@ export type Updates = Map<string, z.output<typeof updateForm>>;
 
 export const updateRoom = (updates: Updates) =>
   new Hono<CloudEnv>().post("/update/check", async (c) => {
-    await readJson(c, updateCheck);
-    return success(c, updates.get(c.get("phone")) ?? { hasUpdate: false });
+    const { client_version, last_check_version } = await readJson(c, updateCheck);
+    const update = updates.get(c.get("phone"));
+    const isWanted =
+      update?.hasUpdate &&
+      compareVersions(update.version, client_version) > 0 &&
+      (update.updateType.toUpperCase() === "FORCE" || update.version !== last_check_version);
+    return success(c, isWanted ? update : { hasUpdate: false });
   });

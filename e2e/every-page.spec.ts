@@ -16,21 +16,29 @@ type Place = {
 };
 
 const wayIn = "";
+const intoTheApp = ["同意", "知道了"];
 const answers = (loginSdk: string) => `&loginSdk=${loginSdk}`;
 
 const places: Record<string, Place> = {
   "the summary of the agreements": { address: wayIn, presses: [], shows: "用户协议与隐私政策概要" },
-  "an agreement to sign": { address: wayIn, presses: ["同意"], shows: "用户服务协议" },
-  "the login after a refusal": { address: wayIn, presses: ["同意", "不同意"], shows: "登录" },
-  "the login's agreement": { address: answers("privacyNotChecked"), presses: ["同意"], shows: "隐私协议" },
-  "the login by text message": { address: answers("otherMethod"), presses: ["同意"], shows: "短信验证码登录" },
+  "what is new in this version": { address: wayIn, presses: ["同意"], shows: "新版本介绍" },
+  "a newer version": {
+    address: wayIn,
+    phone: () => window.phone!.offerUpdate({ version: "99.0.0", title: "新版本", content: "说得更快" }),
+    presses: ["同意", "知道了"],
+    shows: "新版本",
+  },
+  "an agreement to sign": { address: wayIn, presses: [...intoTheApp], shows: "用户服务协议" },
+  "the login after a refusal": { address: wayIn, presses: [...intoTheApp, "不同意"], shows: "登录" },
+  "the login's agreement": { address: answers("privacyNotChecked"), presses: [...intoTheApp], shows: "隐私协议" },
+  "the login by text message": { address: answers("otherMethod"), presses: [...intoTheApp], shows: "短信验证码登录" },
   "a wrong phone number": {
     address: answers("otherMethod"),
-    presses: ["同意", "获取验证码"],
+    presses: [...intoTheApp, "获取验证码"],
     shows: "手机号码格式错误",
   },
   "a linked agreement": { address: wayIn, presses: ["隐私政策"], shows: "隐私政策" },
-  "a start without a network": { address: "&online=false", presses: ["同意"], shows: "无法连接互联网" },
+  "a start without a network": { address: "&online=false", presses: [...intoTheApp], shows: "无法连接互联网" },
   "the camera": { presses: [/^识别，/], shows: "识别" },
   "the list of camera modes": { presses: ["识别模式"], shows: "识别模式" },
   exploring: { presses: ["识别模式", "探索"], shows: "识别" },
@@ -56,6 +64,13 @@ const places: Record<string, Place> = {
   "the volume keys": { presses: [/^设置，/, "音量键快捷操作"], shows: "音量键快捷操作" },
   "a volume key's choices": { presses: [/^设置，/, "音量键快捷操作", /^音量加/], shows: "选择操作" },
   "the shake's choices": { presses: [/^设置，/, /^摇一摇快捷操作/], shows: "摇一摇快捷操作" },
+  "customer service": { presses: [/^设置，/, "联系客服"], shows: "联系客服" },
+  "what goes with an account": { presses: [/^设置，/, "注销账号"], shows: "注销账号" },
+  "the last question before it goes": {
+    presses: [/^设置，/, "注销账号", "继续注销"],
+    shows: "确定要注销账号吗？注销后无法恢复",
+  },
+  "the way out": { presses: [/^设置，/, "退出登录", "退出登录"], shows: "登录" },
   "a shared picture": {
     presses: [/^识别，/],
     after: () => window.phone!.shareImage(new Blob(["a picture"])),

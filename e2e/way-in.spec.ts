@@ -36,6 +36,8 @@ test("with the keyboard alone from the first start to the main screen, and strai
       - button "不同意"
   `);
   await pressByKeyboard(page, "同意");
+  await expectPage(page, "新版本介绍");
+  await pressByKeyboard(page, "知道了");
 
   await expectPage(page, "用户服务协议");
   await pressByKeyboard(page, "同意并继续");
@@ -54,6 +56,7 @@ test("with the keyboard alone from the first start to the main screen, and strai
 test("every page that a failed login leads to passes axe, also with large texts", async ({ page }) => {
   await page.goto("/?phone=simulated&online=false");
   await page.getByRole("button", { name: "同意", exact: true }).click();
+  await page.getByRole("button", { name: "知道了" }).click();
   await page.evaluate(() => window.phone!.setTextScale(2));
   await expectPage(page, "无法连接互联网");
   await page.evaluate(() => {

@@ -1,5 +1,7 @@
 import { sessionIdsKey } from "../agents/assistant.ts";
+import { announcerKey } from "../core/announcer.ts";
 import { authStatesKey } from "../core/auth-states.ts";
+import { CalmMoments } from "../core/calm-moments.ts";
 import { cloudLoginKey } from "../core/cloud/cloud-stages.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
 import { NetworkService } from "../core/cloud/network-service.ts";
@@ -18,6 +20,7 @@ import { SmsAuthProvider } from "./login/sms/sms-auth-provider.ts";
 import { TokenStorageService } from "./login/token-storage-service.ts";
 import { ShareIntentService } from "./sharing/share-intent-service.ts";
 import { AppReviewService } from "./updates/app-review-service.ts";
+import { AppUpdateManager } from "./updates/app-update-manager.ts";
 import { ServiceProbe } from "./way-in/service-probe.ts";
 
 /** What the way in needs, and whoever asks who is signed in. */
@@ -43,6 +46,26 @@ export function registerLoginServices(registry: ServiceRegistry, platform: Platf
   one(authStatesKey, (get) => get(AuthServiceV2));
   one(AgreementsService, (get) => new AgreementsService(get(httpClientKey), get(NetworkService)));
   one(ShareIntentService, () => new ShareIntentService(platform.sharedMedia));
-  one(AppReviewService, (get) => new AppReviewService(get(PreferenceStore)));
+  one(AppUpdateManager, (get) => {
+    return new AppUpdateManager(
+      get(httpClientKey),
+      get(NetworkService),
+      platform.connectivity,
+      platform.device,
+      get(PreferenceStore),
+    );
+  });
+  one(AppReviewService, (get) => {
+    return new AppReviewService({
+      ...{ preferences: get(PreferenceStore), http: get(httpClientKey) },
+      ...{ review: platform.appReview, moments: get(CalmMoments) },
+      showRatingPrompt: async () => {
+        const { AppStoreService } = await import("./updates/app-store-service.ts");
+        const { device, links } = platform;
+        const store = new AppStoreService({ device, links, pages: get(PageStack), announcer: get(announcerKey) });
+        await store.showRatingPrompt();
+      },
+    });
+  });
   one(featureUsageKey, (get) => get(AppReviewService));
 }

@@ -1,4 +1,5 @@
 import type { GetService } from "../core/service-registry.ts";
+import type { Platform } from "../platform/platform.ts";
 import { confirmRoute } from "../ui/confirmation/confirm-route.ts";
 import { ConfirmScreen } from "../ui/confirmation/confirm-screen.tsx";
 import { createPageTable } from "../ui/modules/create-page-table.ts";
@@ -13,7 +14,7 @@ import { permissionRequestRoute } from "../ui/permissions/permission-request-rou
 import { createAppHome } from "./create-app-home.tsx";
 
 /** Every page: those that all features open, which are always there, and the features' own. */
-export function createPages(get: GetService): PageTable {
+export function createPages(get: GetService, platform: Platform): PageTable {
   const shared = [
     featurePage(networkErrorRoute, NetworkErrorPage),
     featurePage(confirmRoute, ConfirmScreen),
@@ -22,7 +23,7 @@ export function createPages(get: GetService): PageTable {
     )),
   ];
   return {
-    "/main": createAppHome(get),
+    "/main": createAppHome(get, platform),
     ...Object.fromEntries(shared.map(({ name, Page }) => [name, Page])),
     ...createPageTable(get(FeatureModules)),
   };

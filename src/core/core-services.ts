@@ -3,6 +3,7 @@ import type { Platform } from "../platform/platform.ts";
 import { AppInFront } from "./app-in-front.ts";
 import { authStatesKey } from "./auth-states.ts";
 import { CloudQuestions } from "./cloud/cloud-questions.ts";
+import { CalmMoments } from "./calm-moments.ts";
 import { cloudLoginKey, createCloudStages } from "./cloud/cloud-stages.ts";
 import { httpClientKey } from "./cloud/http-client.ts";
 import { KyHttpClient } from "./cloud/ky-http-client.ts";
@@ -38,6 +39,7 @@ export function registerCoreServices(registry: ServiceRegistry, platform: Platfo
   one(TranslationService, () => new TranslationService(platform.assets, () => system.languageCode()));
   one(ConfigManager, (get) => new ConfigManager(get(PreferenceStore), () => get(authStatesKey)));
   one(UserData, () => new UserData());
+  one(CalmMoments, () => new CalmMoments());
   one(DebugService, () => new DebugService());
   one(AccessibilityServiceHelper, () => new AccessibilityServiceHelper(channels));
 

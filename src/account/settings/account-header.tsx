@@ -15,15 +15,13 @@ export function AccountHeader({ readProfile }: { readProfile: () => Promise<User
     );
   });
   const title = translateKey("A00072");
+  // Text alone, line after line: a screen reader takes it as one.
   return (
     <p className={styles["header"]}>
-      <span className="visually-hidden">{`${title}，${status}`}</span>
-      <span aria-hidden="true" className={styles["title"]}>
-        {title}
-      </span>
-      <span aria-hidden="true" className={styles["status"]}>
-        {status}
-      </span>
+      <span className={styles["title"]}>{title}</span>
+      <span className="visually-hidden">，</span>
+      <br />
+      <span className={styles["status"]}>{status}</span>
     </p>
   );
 }

@@ -1,4 +1,5 @@
 import { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
+import { CalmMoments } from "../../core/calm-moments.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
@@ -26,6 +27,7 @@ export function createMainScreen(get: GetService) {
     shortcuts: get(ShortcutRegistry),
     speech: get(userSpeechKey),
     wakelock: get(ScreenWakelockService),
+    moments: get(CalmMoments),
   };
   const modules = get(FeatureModules);
   const pageOf = (tab: TabId) => {

@@ -1,4 +1,5 @@
 import type { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
+import type { CalmMoments } from "../../core/calm-moments.ts";
 import { DomainEvent } from "../../core/events/app-event.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -19,6 +20,7 @@ export type MainNavigatorServices = {
   readonly routes: AppRouteService;
   readonly sharing: ShareIntentService;
   readonly wakelock: ScreenWakelockService;
+  readonly moments: CalmMoments;
 };
 
 type Surroundings = {
@@ -69,8 +71,10 @@ export class MainNavigator implements AppRouteDelegate {
 
   /** After the state holder's own `open`: a target that waits arrives at once. */
   open() {
-    const { routes, sharing, wakelock } = this.services;
+    const { routes, sharing, wakelock, moments } = this.services;
     this.endings = [
+      // Not in the middle of a street: what lies over the navigation page is a journey.
+      moments.attach(() => this.tabs.recognition.shown.isShown && !this.navigation.isOpen),
       this.bloc.subscribe((state) => this.follow(state)),
       this.surroundings.app.onChange((isShown) => {
         if (isShown) this.afterNextFrame(() => this.sharedImages.openPendingImage());

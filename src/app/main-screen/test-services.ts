@@ -1,5 +1,6 @@
 import { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
 import type { SignInState } from "../../core/auth-states.ts";
+import { CalmMoments } from "../../core/calm-moments.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { AppInFront } from "../../core/app-in-front.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
@@ -48,5 +49,6 @@ export async function createTestServices({ platform }: SimulatedPhone) {
     shortcuts,
     speech,
     wakelock: new ScreenWakelockService(platform.system),
+    moments: new CalmMoments(),
   };
 }

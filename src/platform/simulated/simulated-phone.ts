@@ -278,6 +278,16 @@ export class SimulatedPhone {
     const body = JSON.stringify({ texts });
     await fetch(`/local/speech?phone=${this.network.phoneId}`, { method: "POST", body });
   };
+  /** What the local cloud service will say of newer versions. Without a type the user may decline it. */
+  offerUpdate = async (update: {
+    version: string;
+    title?: string;
+    content?: string;
+    url?: string;
+    updateType?: "FORCE";
+  }) => {
+    await fetch(`/local/update?phone=${this.network.phoneId}`, { method: "POST", body: JSON.stringify(update) });
+  };
   setHeadset = (isIn: boolean) => this.audioSession.setHeadset(isIn);
   /** A call or another app takes the sound (true) and gives it back (false). */
   interruptAudio = (begin: boolean) => {

@@ -16,6 +16,7 @@ type DialogTexts = {
   destructive?: boolean;
 };
 export type ConfirmationSettings = DialogTexts;
+export type NoticeSettings = Omit<DialogTexts, "cancelLabel" | "destructive">;
 export type InputSettings = DialogTexts & {
   hint?: string;
   initialText?: string;
@@ -30,6 +31,11 @@ export async function showConfirmationDialog(pages: PageStack, settings: Confirm
   return (await pages.openDialog("ConfirmationDialog", ConfirmationDialog, settings)) ?? false;
 }
 
+/** Says something that has only to be heard. */
+export function showNoticeDialog(pages: PageStack, settings: NoticeSettings): Promise<void> {
+  return pages.openDialog<NoticeSettings, void>("NoticeDialog", NoticeDialog, settings);
+}
+
 /** Asks for one line of text; `undefined` when the user gives none. */
 export function showInputDialog(pages: PageStack, settings: InputSettings): Promise<string | undefined> {
   return pages.openDialog<InputSettings, string>("InputDialog", InputDialog, settings);
@@ -40,6 +46,19 @@ function ConfirmationDialog({ args, close }: PageProps<ConfirmationSettings, boo
     <ModalRoute onClose={() => close(false)} role="alertdialog">
       <DialogText {...args} />
       <DialogButtons {...args} onCancel={() => close(false)} onConfirm={() => close(true)} autoFocus />
+    </ModalRoute>
+  );
+}
+
+function NoticeDialog({ args, close }: PageProps<NoticeSettings>) {
+  return (
+    <ModalRoute onClose={() => close()} role="alertdialog">
+      <DialogText {...args} />
+      <div className={styles["button"]}>
+        <PushButton look="primary" autoFocus onPress={() => close()}>
+          {args.confirmLabel}
+        </PushButton>
+      </div>
     </ModalRoute>
   );
 }

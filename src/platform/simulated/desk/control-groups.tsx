@@ -8,6 +8,7 @@ import { LinkControls } from "./link-controls.tsx";
 import { LoginControls } from "./login-controls.tsx";
 import { MicrophoneControls } from "./microphone-controls.tsx";
 import { PhotoLibraryControls } from "./photo-library-controls.tsx";
+import { OtherAppsControls } from "./other-apps-controls.tsx";
 import { RideControls } from "./ride-controls.tsx";
 import { SpeechToolControls } from "./speech-tool-controls.tsx";
 import { WalkControls } from "./walk-controls.tsx";
@@ -36,6 +37,7 @@ export const controlGroups: readonly ControlGroup[] = [
   { title: "麦克风", Controls: MicrophoneControls },
   { title: "权限", Controls: PermissionControls, isFolded: true },
   { title: "语音引擎和登录", Controls: Behaviours, isFolded: true },
+  { title: "其他应用和新版本", Controls: OtherAppsControls, isFolded: true },
   { title: "朗读和提示音", Controls: SpeechToolControls, isFolded: true },
   { title: "带路时说的话", Controls: Guidance, isFolded: true },
 ];

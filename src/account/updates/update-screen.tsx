@@ -1,0 +1,60 @@
+import { useRef, useState } from "react";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
+import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
+import { showNoticeDialog } from "../../ui/dialogs/generic-dialog.tsx";
+import { useUi } from "../../ui/pages/page-context.ts";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
+import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
+import { safeWebAddress } from "../web/safe-web-address.ts";
+import { marketSchemes } from "./app-markets.ts";
+import type { UpdateInfo } from "./update-info.ts";
+import styles from "./update-pages.module.css";
+
+type UpdateScreenProps = { update: UpdateInfo; onUpdate: () => Promise<void>; onSkip: () => void };
+
+/** A newer version. One that is forced is the only way on. */
+export function UpdateScreen({ update, onUpdate, onSkip }: UpdateScreenProps) {
+  const { announcer, pages, platform } = useUi();
+  const isBusy = useRef(false);
+  const [isOpening, setOpening] = useState(false);
+  useDoubleBackExit();
+
+  const openUpdate = async () => {
+    if (isBusy.current) return askToWait(announcer);
+    isBusy.current = true;
+    setOpening(true);
+    try {
+      await onUpdate();
+      const address = safeWebAddress(update.updateUrl, ["http", ...marketSchemes]);
+      if (!address || !(await platform.links.open(address))) throw new Error("无法打开更新链接");
+    } catch (error) {
+      print(() => `UpdateScreen: 打开更新链接失败: ${printed(error)}`);
+      const texts = { title: "更新失败", message: "无法打开更新链接，请稍后重试", confirmLabel: "确定" };
+      void showNoticeDialog(pages, texts);
+    }
+    isBusy.current = false;
+    setOpening(false);
+  };
+  return (
+    <ScreenFrame
+      title={update.title || `新版本 ${update.version}`}
+      onBack="none"
+      footer={
+        <>
+          <PushButton look="primary" onPress={openUpdate}>
+            立即更新
+            {isOpening && <TurningRing />}
+          </PushButton>
+          {!update.isForced && (
+            <PushButton onPress={() => (isBusy.current ? askToWait(announcer) : onSkip())}>暂不更新</PushButton>
+          )}
+        </>
+      }
+    >
+      {update.releaseNotes.length > 0 && <p className={styles["lines"]}>{update.releaseNotes.join("。\n")}</p>}
+    </ScreenFrame>
+  );
+}

@@ -1,0 +1,34 @@
+import { useRef } from "react";
+import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
+import { useUi } from "../../ui/pages/page-context.ts";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
+import styles from "./update-pages.module.css";
+
+type VersionIntroProps = { lines: readonly string[]; onRead: () => void };
+
+/** What is new in this version. It stays until it is known whether there is a newer one. */
+export function VersionIntroScreen({ lines, onRead }: VersionIntroProps) {
+  const { announcer } = useUi();
+  const isRead = useRef(false);
+  useDoubleBackExit();
+  const read = () => {
+    if (isRead.current) return askToWait(announcer);
+    isRead.current = true;
+    onRead();
+  };
+  return (
+    <ScreenFrame
+      title="新版本介绍"
+      onBack="none"
+      footer={
+        <PushButton look="primary" onPress={read}>
+          知道了
+        </PushButton>
+      }
+    >
+      {lines.length > 0 && <p className={styles["lines"]}>{lines.join("。\n")}</p>}
+    </ScreenFrame>
+  );
+}
