@@ -22,8 +22,20 @@ const worthIt = { walking: 0.75, duration: 1.75 };
 /** What a change must spare. */
 const spared = { seconds: 180, metres: 100 };
 
-/** How far somebody has got: at a stop, before boarding or after leaving. */
-type Reached = Plan & { readonly cost: number };
+/** How far somebody has got, and by what last step: thousands are compared, and few ever become a plan. */
+type Reached = {
+  readonly before?: Reached;
+  readonly step?: Walk | Ride;
+  readonly duration: number;
+  readonly walking: number;
+  readonly cost: number;
+};
+/** At which of its stops a line can be boarded, and the lines ridden until then. */
+type Boarding = {
+  readonly line: Line;
+  readonly stops: readonly (Reached | undefined)[];
+  readonly ridden: readonly string[];
+};
 
 /** The best ways by bus and metro, the strategy's best first. None where one had better walk, or where nothing runs. */
 export function planRides(town: TownLines, { from, to, strategy, now, most }: Wish): Plan[] {
@@ -36,60 +48,91 @@ export function planRides(town: TownLines, { from, to, strategy, now, most }: Wi
     haversine(stop, end) < farthestWalk ? walk() : undefined;
   const first = remembered((stop) => walked(stop, from, () => walks.toStop(from, stop)));
   const last = remembered((stop) => walked(stop, to, () => walks.fromStop(stop, to)));
+  const costAfter = ({ cost }: Reached, walk: Walk) =>
+    cost + walk.duration * weigh.seconds + walk.distance * weigh.metres;
   const after = (before: Reached, walk: Walk): Reached => ({
-    rides: before.rides,
-    walks: [...before.walks, walk],
+    before,
+    step: walk,
+    cost: costAfter(before, walk),
     duration: before.duration + walk.duration,
     walking: before.walking + walk.distance,
-    cost: before.cost + walk.duration * weigh.seconds + walk.distance * weigh.metres,
   });
 
   /** Rides a line from wherever it can be boarded, and says how one gets best to each of its stops. */
-  const ride = (line: Line, boarded: readonly (Reached | undefined)[]) => {
+  const ride = ({ line, stops }: Boarding) => {
     let aboard: { readonly since: Reached; readonly from: number } | undefined;
-    return line.stops.map((_, stop): Reached | undefined => {
-      const arrived = aboard && carried(line, aboard.since, aboard.from, stop, weigh.seconds);
-      const here = boarded[stop];
-      const wait = here && waitFor(line, stop, now + here.duration);
+    return line.stops.map((_, to): Reached | undefined => {
+      const costOf = (seconds: number) => aboard!.since.cost + seconds * weigh.seconds;
+      const seconds = aboard ? line.arrives[to]! - line.leaves[aboard.from]! : 0;
+      const arrived = aboard && {
+        before: aboard.since,
+        step: { line, from: aboard.from, to },
+        cost: costOf(seconds),
+        duration: aboard.since.duration + seconds,
+        walking: aboard.since.walking,
+      };
+      const here = stops[to];
+      const wait = here && waitFor(line, to, now + here.duration);
       if (here && wait !== undefined) {
-        const since = { ...here, duration: here.duration + wait, cost: here.cost + wait * weigh.seconds };
-        const stay = arrived && arrived.cost + (line.leaves[stop]! - line.arrives[stop]!) * weigh.seconds;
-        if (stay === undefined || since.cost < stay) aboard = { since, from: stop };
+        const cost = here.cost + wait * weigh.seconds;
+        const isBetter = !aboard || cost < costOf(line.leaves[to]! - line.leaves[aboard.from]!);
+        if (isBetter) aboard = { since: { ...here, duration: here.duration + wait, cost }, from: to };
       }
       return arrived;
     });
   };
 
-  const found: Reached[] = [];
-  const goOn = (line: Line, boarded: readonly (Reached | undefined)[]) => {
-    const arrivals = ride(line, boarded);
-    const ends = arrivals.flatMap((arrived, stop) => {
-      const walk = arrived && last(line.stops[stop]!);
-      return walk ? [after(arrived, walk)] : [];
-    });
-    if (ends.length > 0) found.push(ends.reduce(cheaper));
-
+  /** The lines that one can change to, and how one gets best to each of their stops. */
+  const changesFrom = (arrivals: readonly (Reached | undefined)[], { line, ridden }: Boarding): Boarding[] => {
     const next = new Map<Line, (Reached | undefined)[]>();
     arrivals.forEach((arrived, stop) => {
-      if (!arrived || arrived.rides.length === mostRides) return;
+      if (!arrived || arrived.cost > limit) return;
       for (const change of town.changesAt(line.stops[stop]!)) {
-        if (arrived.rides.some((ridden) => isSameLine(ridden.line, change.line))) continue;
         const boards = next.get(change.line) ?? [];
-        next.set(change.line, boards);
-        const there = after(arrived, change.walk);
+        if (boards.length === 0) next.set(change.line, boards);
         const other = boards[change.stop];
-        boards[change.stop] = other ? cheaper(other, there) : there;
+        if (!other || costAfter(arrived, change.walk) < other.cost) boards[change.stop] = after(arrived, change.walk);
       }
     });
-    for (const [other, boards] of next) goOn(other, boards);
+    const lines = [...ridden, line.shortName];
+    // The other direction of a line is no change.
+    return [...next].flatMap(([other, stops]) =>
+      lines.includes(other.shortName) ? [] : [{ line: other, stops, ridden: lines }],
+    );
   };
-  const start: Reached = { rides: [], walks: [], duration: 0, walking: 0, cost: 0 };
-  for (const line of lines) {
-    const boards = line.stops.slice(0, -1).map((stop) => {
+
+  const found: Plan[] = [];
+  /** Whoever has spent more than the best way costs in all need not go on. */
+  let limit = Infinity;
+  const start: Reached = { duration: 0, walking: 0, cost: 0 };
+  let boardings = lines.map((line): Boarding => {
+    const stops = line.stops.slice(0, -1).map((stop) => {
       const walk = first(stop);
       return walk && after(start, walk);
     });
-    if (boards.some(Boolean)) goOn(line, boards);
+    return { line, stops, ridden: [] };
+  });
+  for (let rides = 1; rides <= mostRides; rides++) {
+    const next = new Map<Line, Boarding[]>();
+    for (const boarding of boardings) {
+      const arrivals = ride(boarding);
+      const ends = arrivals.flatMap((arrived, stop) => {
+        const walk = arrived && last(boarding.line.stops[stop]!);
+        return walk ? [after(arrived, walk)] : [];
+      });
+      if (ends.length > 0) {
+        const best = ends.reduce((least, end) => (end.cost < least.cost ? end : least));
+        found.push(planOf(best));
+        limit = Math.min(limit, best.cost);
+      }
+      if (rides === mostRides) continue;
+      for (const change of changesFrom(arrivals, boarding)) {
+        const others = next.get(change.line);
+        if (others) others.push(change);
+        else next.set(change.line, [change]);
+      }
+    }
+    boardings = [...next.values()].flatMap(bestOf);
   }
 
   const isWorthIt = (plan: Plan) =>
@@ -99,21 +142,23 @@ export function planRides(town: TownLines, { from, to, strategy, now, most }: Wi
   return withoutTwins(inOrder(sound, weigh)).slice(0, most);
 }
 
-const carried = (line: Line, since: Reached, from: number, to: number, weight: number): Reached => {
-  const seconds = line.arrives[to]! - line.leaves[from]!;
+function planOf(end: Reached): Plan {
+  const steps: (Walk | Ride)[] = [];
+  for (let at: Reached | undefined = end; at?.step; at = at.before) steps.unshift(at.step);
+  const { duration, walking } = end;
   return {
-    ...since,
-    rides: [...since.rides, { line, from, to }],
-    duration: since.duration + seconds,
-    cost: since.cost + seconds * weight,
+    ...{ duration, walking },
+    rides: steps.filter((step) => "line" in step),
+    walks: steps.filter((step): step is Walk => !("line" in step)),
   };
-};
+}
 
-const cheaper = (one: Reached, other: Reached) => (other.cost < one.cost ? other : one);
-
-const plainName = ({ name }: Line) => name.replace(/\(.*$/, "");
-/** The other direction of a line is no change. */
-const isSameLine = (one: Line, other: Line) => plainName(one) === plainName(other);
+/** The ways to one line that are worth going on with: a city has hundreds. */
+function bestOf(boardings: readonly Boarding[]) {
+  const costOf = ({ stops }: Boarding) => Math.min(...stops.flatMap((reached) => reached?.cost ?? []));
+  const costs = new Map(boardings.map((boarding) => [boarding, costOf(boarding)]));
+  return boardings.toSorted((a, b) => costs.get(a)! - costs.get(b)!).slice(0, 3);
+}
 
 /** More changes that spare neither much time nor many steps. */
 const isDetour = (plan: Plan, other: Plan) => {

@@ -7,6 +7,8 @@ import { type Walk, Walks } from "./walks.ts";
 /** One direction of a line, with its stops in their order. */
 export type Line = {
   readonly name: string;
+  /** Without its ends: the same in both directions. */
+  readonly shortName: string;
   readonly kind: string;
   readonly stops: readonly LineStop[];
   readonly course: TransitCourse;
@@ -26,6 +28,8 @@ const waits = { road: 5 * 60, underground: 4 * 60 };
 const longestWait = 30 * 60;
 /** Nobody walks further than this from one line to the next. */
 const farthestChange = 400;
+/** So many stops of another line are worth changing at; one that turns stops on both sides of a street. */
+const mostChanges = 2;
 const day = 24 * 60 * 60;
 
 const secondsOf = (time: string) => {
@@ -62,7 +66,7 @@ export class TownLines {
       const course = town.transit.course(name)!;
       const halts = timetable(course).filter(({ stop }) => stop);
       return {
-        ...{ name, kind, course, stops: stations },
+        ...{ name, shortName: name.replace(/\(.*$/, ""), kind, course, stops: stations },
         arrives: halts.map(({ arrives }) => arrives),
         leaves: halts.map(({ leaves }) => leaves),
         ...(first && last && { hours: { first, last } }),
@@ -74,14 +78,15 @@ export class TownLines {
     const known = this.changes.get(from.id);
     if (known) return known;
     const walks = new Map<string, Walk | undefined>();
-    const found = this.lines.flatMap((line) =>
-      line.stops.slice(0, -1).flatMap((to, stop): Change[] => {
+    const found = this.lines.flatMap((line) => {
+      const near = line.stops.slice(0, -1).flatMap((to, stop): Change[] => {
         if (haversine(from, to) > farthestChange) return [];
         if (!walks.has(to.id)) walks.set(to.id, this.walks.change(from, to));
         const walk = walks.get(to.id);
         return walk ? [{ line, stop, walk }] : [];
-      }),
-    );
+      });
+      return near.sort((a, b) => a.walk.distance - b.walk.distance).slice(0, mostChanges);
+    });
     this.changes.set(from.id, found);
     return found;
   }

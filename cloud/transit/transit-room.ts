@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import { Hono } from "hono";
 import { z } from "zod";
 import type { CloudEnv } from "../cloud-env.ts";
@@ -40,6 +41,17 @@ const openLines = () =>
       throw error;
     },
   ));
+
+/** Looks for all changes between lines, a stop at a time, so that the first route isn't late. */
+export async function prepareLines() {
+  const town = await openLines();
+  for (const { stops } of town.lines) {
+    for (const stop of stops) {
+      town.changesAt(stop);
+      await setImmediate();
+    }
+  }
+}
 
 export const transitRoom = (clocks: Clocks) =>
   new Hono<CloudEnv>().get("/navigation/direction/transit", async (c) => {
