@@ -7,6 +7,7 @@ import { serveStatic } from "@hono/node-server/serve-static";
 import { Hono } from "hono";
 import { createLocalCloud, isCloudPath } from "./local-cloud.ts";
 import { mindSettings } from "./mind/mind.ts";
+import { prepareLines } from "./transit/transit-room.ts";
 
 const defaultPort = 4173;
 const { PORT, HTTPS_CERT, HTTPS_KEY } = process.env;
@@ -68,6 +69,8 @@ function listen(on: number) {
 }
 
 server.on("listening", () => {
+  // A map that can't be read is told to whoever asks for a place.
+  prepareLines().catch(() => {});
   const address = server.address();
   const taken = typeof address === "object" ? address?.port : port;
   console.log(`${HTTPS_CERT ? "https" : "http"}://localhost:${taken}/`);

@@ -2,7 +2,7 @@ import { haversine, type LatLng } from "../../src/platform/map/engine/geometry.t
 import type { LineStop } from "../../src/platform/map/engine/transit.ts";
 import type { Plan, Ride } from "./plan.ts";
 import { inOrder, strategies, type StrategyNumber } from "./strategies.ts";
-import { type Line, type TownLines, waitFor } from "./town-lines.ts";
+import { isUnderground, type Line, type TownLines, waitFor } from "./town-lines.ts";
 import type { Walk } from "./walks.ts";
 
 export type Wish = {
@@ -19,6 +19,7 @@ const farthestWalk = 1500;
 const mostRides = 3;
 /** Whoever rides wants to spare steps, and takes up to so much longer for it than on foot. */
 const worthIt = { walking: 0.75, duration: 1.75 };
+const muchSlower = 1.25;
 /** What a change must spare. */
 const spared = { seconds: 180, metres: 100 };
 
@@ -44,8 +45,9 @@ export function planRides(town: TownLines, { from, to, strategy, now, most }: Wi
   const onFoot = walks.between(from, to);
   if (onFoot?.distance === 0) return [];
 
+  const farthest = Math.min(farthestWalk, (onFoot?.distance ?? Infinity) * worthIt.walking);
   const walked = (stop: LineStop, end: LatLng, walk: () => Walk | undefined) =>
-    haversine(stop, end) < farthestWalk ? walk() : undefined;
+    haversine(stop, end) < farthest ? walk() : undefined;
   const first = remembered((stop) => walked(stop, from, () => walks.toStop(from, stop)));
   const last = remembered((stop) => walked(stop, to, () => walks.fromStop(stop, to)));
   const costAfter = ({ cost }: Reached, walk: Walk) =>
@@ -102,7 +104,7 @@ export function planRides(town: TownLines, { from, to, strategy, now, most }: Wi
   };
 
   const found: Plan[] = [];
-  /** Whoever has spent more than the best way costs in all need not go on. */
+  /** Whoever has spent much more than the best way costs in all need not go on. */
   let limit = Infinity;
   const start: Reached = { duration: 0, walking: 0, cost: 0 };
   let boardings = lines.map((line): Boarding => {
@@ -123,7 +125,7 @@ export function planRides(town: TownLines, { from, to, strategy, now, most }: Wi
       if (ends.length > 0) {
         const best = ends.reduce((least, end) => (end.cost < least.cost ? end : least));
         found.push(planOf(best));
-        limit = Math.min(limit, best.cost);
+        limit = Math.min(limit, best.cost * 1.5);
       }
       if (rides === mostRides) continue;
       for (const change of changesFrom(arrivals, boarding)) {
@@ -138,7 +140,7 @@ export function planRides(town: TownLines, { from, to, strategy, now, most }: Wi
   const isWorthIt = (plan: Plan) =>
     !onFoot || (plan.walking < onFoot.distance * worthIt.walking && plan.duration < onFoot.duration * worthIt.duration);
   const useful = found.filter((plan) => isWorthIt(plan) && !plan.rides.some(isRound));
-  const sound = useful.filter((plan) => !useful.some((other) => isDetour(plan, other)));
+  const sound = useful.filter((plan) => !useful.some((other) => isOutdone(plan, other)));
   return withoutTwins(inOrder(sound, weigh)).slice(0, most);
 }
 
@@ -160,10 +162,16 @@ function bestOf(boardings: readonly Boarding[]) {
   return boardings.toSorted((a, b) => costs.get(a)! - costs.get(b)!).slice(0, 3);
 }
 
-/** More changes that spare neither much time nor many steps. */
-const isDetour = (plan: Plan, other: Plan) => {
+const busesOf = ({ rides }: Plan) => rides.filter(({ line }) => !isUnderground(line)).length;
+
+/**
+ * Another way is better in all: whoever hears ten ways one after another is spared the pointless ones. No bus outdoes the
+ * metro, which some prefer at any price.
+ */
+const isOutdone = (plan: Plan, other: Plan) => {
   const more = plan.rides.length - other.rides.length;
-  if (more <= 0) return false;
+  if (more < 0 || busesOf(other) > busesOf(plan)) return false;
+  if (more === 0) return other.duration * muchSlower < plan.duration && other.walking <= plan.walking;
   return other.duration < plan.duration + more * spared.seconds && other.walking < plan.walking + more * spared.metres;
 };
 /** Only to the other side of the street. */

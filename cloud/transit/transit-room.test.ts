@@ -155,7 +155,7 @@ test("every route between random places can be ridden, and each preference has i
       expect(new Set(routes.map(({ id }) => id)).size).toBe(routes.length);
     }
   }
-  expect(ridden).toBeGreaterThan(100);
+  expect(ridden).toBeGreaterThan(60);
 }, 30_000);
 
 test("a ride on several lines, and a change inside the metro with its entrance and exit", async () => {

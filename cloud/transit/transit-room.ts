@@ -42,7 +42,7 @@ const openLines = () =>
     },
   ));
 
-/** Looks for all changes between lines, a stop at a time, so that the first route isn't late. */
+/** Looks for all changes between lines, a stop at a time, so that the first routes aren't late. */
 export async function prepareLines() {
   const town = await openLines();
   for (const { stops } of town.lines) {
