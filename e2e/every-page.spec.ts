@@ -76,6 +76,29 @@ const places: Record<string, Place> = {
     after: () => window.phone!.shareImage(new Blob(["a picture"])),
     shows: "照片识别",
   },
+  "the ways on foot": {
+    presses: [/^导航，/],
+    after: () => window.phone!.openLink("kestrova://navigation?action=calculate_routes&destination=望澜第一医院门诊楼"),
+    shows: /^路线1。/,
+  },
+  "the ways by bus and metro": {
+    presses: [/^导航，/],
+    after: () =>
+      window.phone!.openLink(
+        "kestrova://navigation?action=calculate_routes&destination=望澜第一医院门诊楼&journey_type=transit",
+      ),
+    shows: /^路线1。.*搭乘/,
+  },
+  "another start": {
+    presses: [/^导航，/],
+    after: async () => {
+      window.phone!.openLink("kestrova://navigation?action=calculate_routes&destination=望澜第一医院门诊楼");
+      const find = () => [...document.querySelectorAll("button")].find((one) => one.textContent?.startsWith("起点"));
+      while (!find()) await new Promise((resolve) => setTimeout(resolve, 50));
+      find()!.click();
+    },
+    shows: "选择起点",
+  },
 };
 
 const sizes = [

@@ -13,7 +13,7 @@ const navigationLocationPermission: PermissionRequest = {
 
 export type JourneyStartNeighbours = {
   readonly permissions: Pick<DevicePermissions, "allPermissionsGranted">;
-  readonly provider: Pick<LocationProvider, "enableBackgroundLocation" | "disableBackgroundLocation">;
+  readonly provider: Pick<LocationProvider, "enableBackgroundLocation">;
   readonly host: JourneyHost;
 };
 
@@ -32,13 +32,13 @@ export class JourneyStart {
     } finally {
       this.isStarting = false;
     }
-    const { provider, host } = this.neighbours;
+    // The journey lies over the travel home before that is uncovered, which would else say where the user is.
+    if (!this.neighbours.host.showJourney(journey)) {
+      return showSnackBar(announcer, "现在还不能带您走，请稍后再试");
+    }
     // Nobody waits for it: the first steps are guided in front of the user.
-    void provider.enableBackgroundLocation();
+    void this.neighbours.provider.enableBackgroundLocation();
     pages.popToFirst();
-    if (host.showJourney(journey)) return;
-    void provider.disableBackgroundLocation();
-    showSnackBar(announcer, "现在还不能带您走，请稍后再试");
   }
 
   private async ensureLocationPermission(pages: UiServices["pages"]) {
