@@ -1,7 +1,7 @@
 import { defaultNavigationConfig, type NavigationConfig } from "../../../core/configuration/navigation-config.ts";
 import { AppEventBusService } from "../../../core/events/app-event-bus-service.ts";
 import { alwaysShown } from "../../../core/shown.ts";
-import { MethodChannels } from "../../../platform/channels.ts";
+import { MethodChannels, type NativeMethods } from "../../../platform/channels.ts";
 import type { MapEngine } from "../../../platform/map/engine/map-engine.ts";
 import type { Route } from "../../../platform/map/engine/route.ts";
 import { WalkGuide } from "../../../platform/map/guide/walk-guide.ts";
@@ -49,6 +49,8 @@ export class LedWalk {
   /** Metres a second; below zero they go back. */
   speed = pace;
   hasSatellites = true;
+  /** The map SDK is asked for a new way, and doesn't answer. */
+  isPlannerStuck = false;
   /** Degrees by which the phone is turned away from where its owner goes; none without a compass. */
   phoneTurned: number | undefined = 0;
   isOver = false;
@@ -98,6 +100,11 @@ export class LedWalk {
     this.guide = new WalkGuide((name, values) => void channels.callApp(walkNaviChannel(1), name, values));
   }
 
+  /** What the map SDK answers besides. */
+  answer(methods: NativeMethods) {
+    this.channels.provide("amap_native", methods);
+  }
+
   get timers() {
     return this.ticks.size;
   }
@@ -139,6 +146,7 @@ export class LedWalk {
       engine.updateStepsWithLinks(route["steps"] as unknown[]);
       if (this.routes.length > 0) engine.onRerouteSuccess(route);
     };
+    view.onCalculateRouteFailure = () => engine.onRouteFailure();
     view.onNaviInfoUpdate = (info) => engine.onSdkNaviInfoUpdate(info);
     view.onPlayNaviSound = (text, type) => engine.handleSdkNaviSound(text, type);
     view.onNaviLocationUpdate = (latitude, longitude, heading, speed, ...place) => {
@@ -157,6 +165,7 @@ export class LedWalk {
 
   /** The walker takes each new way as soon as it is there. */
   private lead(from: LatLng) {
+    if (this.isPlannerStuck) return;
     const [route] = this.map.routes(from, this.to, { most: 1, fromHere: true });
     this.guide.follow(route);
     if (!route) return;

@@ -11,7 +11,10 @@ const map = new MapEngine((await (await fetch("/map/town.json")).json()) as MapF
 const at = (x: number, y: number) => map.projection.toLatLng([x, y]);
 
 beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
 
 const walkTo = (x = -300, y = -240) =>
   new LedWalk(map, at(-560, -240), at(x, y), { passSecond: () => vi.advanceTimersByTimeAsync(1000) });
@@ -46,9 +49,9 @@ test.each<{ when: string; reach: (walk: LedWalk) => Promise<unknown>; stage: str
   {
     when: "off the way",
     reach: async (walk) => {
-      vi.spyOn(map, "routes").mockReturnValue([]);
+      walk.isPlannerStuck = true;
       walk.path = new WayLine([walk.real, at(-560, -500)]);
-      for (let i = 0; i < 100 && stageOf(walk) !== "rerouting"; i++) await walk.pass(1);
+      await walk.pass(60);
     },
     stage: "rerouting",
   },
@@ -58,10 +61,115 @@ test.each<{ when: string; reach: (walk: LedWalk) => Promise<unknown>; stage: str
   walk.phoneTurned = undefined;
   await walk.begin();
   await reach(walk);
-  vi.restoreAllMocks();
   expect(stageOf(walk)).toBe(stage);
   await walk.engine.stopNavigation();
   await walk.engine.stopNavigation();
   await expectSilence(walk);
   expect(walk.events).toEqual(["Navigation.Started", end]);
+});
+
+const ride = (lineName: string): Segment => ({
+  ...{ type: "transit", distance: 900, duration: 120, position: "middle", steps: [] },
+  transit: {
+    ...{ type: "bus", lineName, direction: "", viaStops: [] },
+    departureStop: { id: "1", name: "东门", location: at(-300, -240) },
+    arrivalStop: { id: "2", name: "西门", location: at(0, 0) },
+  },
+});
+
+/** A walk, two rides and another walk, all but the first without a map SDK's view. */
+function tripOf(...rides: readonly Segment[]): Journey {
+  const [route] = map.routes(at(-560, -240), at(-300, -240), { most: 1 });
+  const journey = journeyOf(route!, at(-560, -240), at(0, 0));
+  const [walk] = journey.path.segments;
+  return { ...journey, type: "transit", path: { ...journey.path, segments: [walk!, ...rides, walk!] } };
+}
+
+const segmentsOf = (walk: LedWalk) => [
+  ...new Set(walk.told.flatMap(({ command: { segment } }) => (segment ? [segment.index] : []))),
+];
+
+test("two taps are one step, and what was meant for a segment that is over does nothing", async () => {
+  const walk = walkTo();
+  await walk.begin(tripOf(ride("12路"), ride("地铁1号线"), ride("2号线")));
+  const { engine } = walk;
+  engine.completeSegment(0);
+  engine.completeSegment(0);
+  await walk.pass(1);
+  // Between two lines of the metro the user confirms the change; nothing else waits for them.
+  for (const segment of [0, 1, 2, 2]) {
+    engine.completeTransitSegment(segment);
+    await walk.pass(1);
+  }
+  expect(walk.told.filter(({ command }) => command.type === "transitTransfer")).toMatchObject([
+    { command: { lineName: "2号线", direction: "" } },
+  ]);
+  engine.confirmTransfer(2);
+  await walk.pass(1);
+  engine.completeTransitSegment(3);
+  await walk.pass(1);
+  expect(segmentsOf(walk)).toEqual([0, 4]);
+  engine.completeSegment(4);
+  await walk.pass(1);
+  expect(walk.events).toEqual(["Navigation.Started", "Navigation.Arrived"]);
+  await engine.stopNavigation();
+  await expectSilence(walk);
+});
+
+test("a walk whose way can't be planned in time is led all the same, unless the journey has ended", async () => {
+  const silent = { calculateWalkingRoute: () => new Promise(() => {}) };
+  const [patient, gone] = [walkTo(), walkTo()];
+  for (const walk of [patient, gone]) walk.answer(silent);
+  const beginnings = [patient.begin(tripOf()), gone.begin(tripOf())];
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(segmentsOf(patient)).toEqual([]);
+  await gone.engine.stopNavigation();
+  await vi.advanceTimersByTimeAsync(1500);
+  await Promise.all(beginnings);
+  expect([segmentsOf(patient), segmentsOf(gone)]).toEqual([[0], []]);
+  await expectSilence(gone);
+  await patient.engine.stopNavigation();
+});
+
+test("at a turn that was missed a new way is found; without one the old way holds", async () => {
+  const walk = walkTo(-300, 60);
+  await walk.begin();
+  await walk.pass(30);
+  const routes = vi.spyOn(map, "routes").mockReturnValue([]);
+  walk.path = new WayLine([walk.real, at(-560, -700)]);
+  walk.metres = 0;
+  await walk.pass(60);
+  const lost = typesOf(walk).filter((type) => type === "offRoute").length;
+  // Told again and again, as long as it is so.
+  expect(lost).toBeGreaterThan(1);
+  expect(stageOf(walk)).toBe("navigating");
+  routes.mockRestore();
+  await walk.pass(1000);
+  expect(typesOf(walk).filter((type) => type === "rerouteCalibration")).toHaveLength(1);
+  expect(typesOf(walk).filter((type) => type === "journeyArrived")).toHaveLength(1);
+  await walk.engine.stopNavigation();
+});
+
+test("a command is true when it is said, or it isn't said", async () => {
+  const walk = walkTo(-300, 60);
+  await walk.begin();
+  const isTurn = ({ command: { type } }: (typeof walk.told)[number]) => type === "approachingLinkTurn";
+  while (!walk.told.some(isTurn)) await walk.pass(1);
+  const { command } = walk.told.findLast(isTurn)!;
+  const words = (old: GuidanceCommand) => {
+    const now = walk.engine.renew(old);
+    return now && describeWayCommand(now);
+  };
+  const before = words(command)!;
+  await walk.pass(3);
+  const later = words(command)!;
+  const metres = (text: string) => Number(/\d+/.exec(text)![0]);
+  expect(metres(before) - metres(later)).toBeGreaterThanOrEqual(3);
+  expect(later.replace(/\d+/, "")).toBe(before.replace(/\d+/, ""));
+  expect(describeWayCommand(walk.engine.presentInstruction()!)).toBe(later);
+  await walk.pass(300);
+  expect(words(command)).toBeUndefined();
+  const last = walk.told.at(-1)!.command;
+  await walk.engine.stopNavigation();
+  expect([walk.engine.renew(last), walk.engine.presentInstruction()]).toEqual([undefined, undefined]);
 });
