@@ -59,6 +59,14 @@ const places: Record<string, Place> = {
     presses: [/^导航，/],
     shows: "需要以下权限才能继续使用",
   },
+  "a walk under way": {
+    presses: [/^导航，/, "搜索目的地", "厕所", "路线", "开始导航"],
+    shows: /^前往/,
+  },
+  "the end of a walk": {
+    presses: [/^导航，/, "搜索目的地", "厕所", "路线", "开始导航", "退出导航"],
+    shows: "结束导航",
+  },
   "the conversation": { presses: [/^对话，/, "发送"], shows: "对话" },
   settings: { presses: [/^设置，/], shows: "设置" },
   "the volume keys": { presses: [/^设置，/, "音量键快捷操作"], shows: "音量键快捷操作" },

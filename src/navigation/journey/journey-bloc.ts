@@ -37,6 +37,8 @@ export type JourneyServices = {
 };
 
 const log = (line: () => string) => print(() => `JourneyBloc: ${line()}`);
+/** In metres: so near, the next turn, crossing or goal has its own words within seconds. */
+const shortestReminder = 12;
 const goesOn = "Kestrova持续为你导航";
 const noRoute = "路线规划失败，请按重新规划路线再试一次";
 
@@ -198,7 +200,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
 
   private say(command: GuidanceCommand) {
     const saying = this.sayingOf(command);
-    if (!saying) return;
+    if (!saying || (saying.isReminder && (command.dist ?? 0) < shortestReminder)) return;
     // The phone points the right way by now: nobody needs to hear the rest of "too far left".
     if (command.type === "headingCorrect" || command.type === "calibrationComplete") this.voice.takeBack("heading");
     if (command.type === "journeyArrived" || command.type === "walkingSegmentArrived") this.voice.forget();

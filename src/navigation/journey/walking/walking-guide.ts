@@ -4,15 +4,19 @@ import { printed } from "../../../core/printed-form.ts";
 import { WalkNaviController } from "../../../platform/map/guide/walk-navi-controller.ts";
 import type { Platform } from "../../../platform/platform.ts";
 import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
-import type { JourneyBloc } from "../journey-bloc.ts";
+import type { JourneyBloc, JourneyServices } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
 import { walkEnds } from "./walk-ends.ts";
+
+/** In milliseconds: a way that hasn't come by then isn't waited for any more. */
+const patience = 15_000;
 
 /** The map SDK's view that leads one walk: it shows it, and what it reports goes to the engine. */
 export class WalkingGuide {
   private readonly controller: WalkNaviController;
   private removeView = () => {};
   private leaveState = () => {};
+  private stopWaiting = () => {};
   private hasRoute = false;
   private isAskedFor = false;
   /** Nothing once the view has gone. */
@@ -23,6 +27,7 @@ export class WalkingGuide {
     private readonly engine: NavigationEngine,
     private readonly bloc: JourneyBloc,
     private readonly settings: NavigationConfig,
+    private readonly later: JourneyServices["later"],
   ) {
     this.controller = new WalkNaviController(platform.channels, print);
   }
@@ -56,6 +61,7 @@ export class WalkingGuide {
   /** Nothing that the view still reports is heard. */
   end() {
     this.viewId = undefined;
+    this.stopWaiting();
     this.leaveState();
     void this.attempt(() => this.controller.stopNavigation());
     this.controller.releaseMethodChannel();
@@ -65,8 +71,9 @@ export class WalkingGuide {
   /** The user wants another way: from where they are, or the first one, if there is none yet. */
   async findRoute() {
     this.isAskedFor = true;
-    if (this.hasRoute) await this.attempt(() => this.controller.recalculateRoute());
-    else await this.start();
+    if (!this.hasRoute) return this.start();
+    this.waitForRoute();
+    await this.attempt(() => this.controller.recalculateRoute());
   }
 
   lookAtUser = () => this.attempt(() => this.controller.resetToUserLocation());
@@ -79,11 +86,18 @@ export class WalkingGuide {
       ...(placeId && { destPoiId: placeId }),
     };
     const { viewId } = this;
+    this.waitForRoute();
     const hasStarted = await this.attempt(() => this.controller.startNavigation(ends));
     if (!hasStarted && viewId !== undefined && viewId === this.viewId) this.failed();
   }
 
+  private waitForRoute() {
+    this.stopWaiting();
+    this.stopWaiting = this.later(patience, () => this.failed());
+  }
+
   private failed() {
+    this.stopWaiting();
     this.engine.onRouteFailure();
     // On a way that stands, the engine asks again by itself.
     if (!this.hasRoute || this.isAskedFor) this.bloc.add({ type: "RouteFound", isFound: false });
@@ -93,6 +107,7 @@ export class WalkingGuide {
   private listen() {
     const { controller, engine } = this;
     controller.onCalculateRouteSuccess = (route) => {
+      this.stopWaiting();
       const { steps } = route;
       if (Array.isArray(steps) && steps.length > 0) engine.updateStepsWithLinks(steps);
       if (this.hasRoute) engine.onRerouteSuccess(route);

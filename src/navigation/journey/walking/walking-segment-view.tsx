@@ -15,7 +15,7 @@ import { HeadingTile } from "../../travel/heading-tile.tsx";
 import { KeepSpotTile } from "../../travel/keep-spot-tile.tsx";
 import { ToolTile } from "../../travel/tool-tile.tsx";
 import { useFavorites } from "../../travel/use-favorites.ts";
-import type { JourneyBloc } from "../journey-bloc.ts";
+import type { JourneyBloc, JourneyServices } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
 import { useJourney } from "../use-journey.ts";
 import { ArrivedBar } from "./arrived-bar.tsx";
@@ -30,6 +30,7 @@ import styles from "./walking-segment-view.module.css";
 
 export type WalkingServices = WalkAnswersServices & {
   readonly config: ConfigManager;
+  readonly later: JourneyServices["later"];
   readonly placesAlongTheWay: PoiBroadcastService;
   readonly compass: CompassService;
   readonly data: NavigationDataService;
@@ -49,7 +50,7 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
   const [isExpanded, setExpanded] = useState(true);
   const [answers] = useState(() => new WalkAnswers(bloc, services));
   const [guide] = useState(
-    () => new WalkingGuide(platform, engine, bloc, services.config.getConfigDomain("navigation")),
+    () => new WalkingGuide(platform, engine, bloc, services.config.getConfigDomain("navigation"), services.later),
   );
   const map = useRef<HTMLDivElement>(null);
   useEffect(() => {
