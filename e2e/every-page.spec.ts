@@ -17,6 +17,8 @@ type Place = {
 
 const wayIn = "";
 const intoTheApp = ["同意", "知道了"];
+/** The way is free once there is an answer, and with it the button to ask more. */
+const toPhotoInChat = ["双击识别画面，双击并按住提问", "追问，双击并按住说话", /^对话，/];
 const answers = (loginSdk: string) => `&loginSdk=${loginSdk}`;
 
 const places: Record<string, Place> = {
@@ -68,6 +70,16 @@ const places: Record<string, Place> = {
     shows: "结束导航",
   },
   "the conversation": { presses: [/^对话，/, "发送"], shows: "对话" },
+  "a message's actions": {
+    presses: toPhotoInChat,
+    after: async () => {
+      const photo = () => document.querySelector("[data-message]");
+      while (!photo()) await new Promise(requestAnimationFrame);
+      photo()!.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
+    },
+    shows: "操作",
+  },
+  "a picture of the conversation": { presses: [...toPhotoInChat, "我发送的图片"], shows: "图像" },
   settings: { presses: [/^设置，/], shows: "设置" },
   "the volume keys": { presses: [/^设置，/, "音量键快捷操作"], shows: "音量键快捷操作" },
   "a volume key's choices": { presses: [/^设置，/, "音量键快捷操作", /^音量加/], shows: "选择操作" },
@@ -151,7 +163,7 @@ for (const [name, { address = "&user=ming", phone, presses, after, shows }] of O
       test.info().annotations.push({ type: `${String(pressed)} answered`, description: `${time} ms` });
     }
     if (after) await page.evaluate(after);
-    await expect(withRole(page, ["heading", "dialog", "button"], shows)).toBeVisible();
+    await expect(withRole(page, ["heading", "dialog", "button", "img"], shows)).toBeVisible();
 
     for (const size of sizes) {
       await page.setViewportSize(size);

@@ -31,7 +31,7 @@ export function DocumentMessageRenderer({ message, parts, actions }: RenderedMes
       label={`${title}，${fitDocumentSummary(text)}，点击查看全部内容`}
       onTap={() => void pages.open(textListRoute, { lines, imagePath, title: translateKey("A00049") })}
     >
-      <div className={styles["document"]}>
+      <div className={styles["document"]} aria-hidden="true">
         <strong>{title}</strong>
         <p>{text.slice(0, 10 * summaryLength)}</p>
       </div>
