@@ -46,6 +46,8 @@ const places: Record<string, Place> = {
   exploring: { presses: ["识别模式", "探索"], shows: "识别" },
   "photos of cards": { presses: ["识别模式", "卡证拍照"], shows: "识别" },
   "the crossing": { presses: ["识别模式", "人行红绿灯"], shows: "识别" },
+  floors: { presses: ["识别模式", "楼层检测"], shows: /^自动检测楼层。需预先添加电梯/ },
+  "a new lift": { presses: ["识别模式", "楼层检测", /^自动检测楼层。需预先添加电梯/], shows: "添加电梯" },
   "a photo's answer": { presses: ["双击识别画面，双击并按住提问"], shows: "追问，双击并按住说话" },
   "the camera's help": { presses: ["帮助"], shows: "使用帮助" },
   "a camera that is not allowed": {

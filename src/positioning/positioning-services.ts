@@ -1,4 +1,3 @@
-import { authStatesKey } from "../core/auth-states.ts";
 import { AppInFront } from "../core/app-in-front.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
@@ -6,17 +5,15 @@ import { settings } from "../core/settings.ts";
 import type { Platform } from "../platform/platform.ts";
 import { AmapNativeService } from "./amap-native-service.ts";
 import { CompassService, compassVoiceKey } from "./compass-service.ts";
-import { BuildingDataService } from "./floors/building-data-service.ts";
 import { LocationProvider } from "./location-provider.ts";
 import { MotionManager } from "./motion-manager.ts";
 
-export function registerPositioningServices(registry: ServiceRegistry, { channels, files, motionSensors }: Platform) {
+export function registerPositioningServices(registry: ServiceRegistry, { channels, motionSensors }: Platform) {
   const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
   one(AmapNativeService, () => new AmapNativeService(channels, settings.mapSdkApiKey));
   one(LocationProvider, (get) => new LocationProvider(get(AmapNativeService), get(AppInFront)));
   one(CompassService, (get) => {
     return new CompassService(get(AmapNativeService), get(ConfigManager), () => get(compassVoiceKey));
   });
-  one(BuildingDataService, (get) => new BuildingDataService(files, get(authStatesKey)));
   one(MotionManager, () => new MotionManager(motionSensors));
 }

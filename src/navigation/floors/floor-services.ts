@@ -1,3 +1,4 @@
+import { authStatesKey } from "../../core/auth-states.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { AmapNativeService } from "../../positioning/amap-native-service.ts";
@@ -20,8 +21,8 @@ import { FloorsInFront } from "./floors-in-front.ts";
 
 /** What the pages of the floors work with. */
 export function floorServices(
-  { get, platform: { motionSensors } }: Pick<FeatureSurroundings, "get" | "platform">,
-  data = get(BuildingDataService),
+  { get, platform: { files, motionSensors } }: Pick<FeatureSurroundings, "get" | "platform">,
+  data = new BuildingDataService(files, get(authStatesKey)),
 ) {
   const barometer = new BarometerService(motionSensors);
   const floors = new FloorsInFront(get(PageStack));

@@ -1,10 +1,10 @@
 import type { AuthStates } from "../../core/auth-states.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { userFolder } from "../../core/user-folder.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import { buildingFromJson, type Building } from "./building.ts";
+import { deleteFloorFiles, floorFolder } from "./delete-floor-files.ts";
 import { FloorFile } from "./floor-file.ts";
 import { floorCalibrationFromJson, type FloorCalibration } from "./floor-calibration.ts";
 
@@ -107,7 +107,7 @@ export class BuildingDataService {
   async cleanUserData(userId: string) {
     try {
       await this.inTurn(async () => {
-        await this.files.delete(this.folderOf(userId));
+        await deleteFloorFiles(this.files, userId);
         this.forget();
       });
       log(() => `已清理用户数据 - ${userId}`);
@@ -150,7 +150,7 @@ export class BuildingDataService {
   /** Whose folder it is counts when the work is asked for, not when its turn comes. */
   private inTurn<T>(work: (folder: string) => Promise<T>): Promise<T> {
     const userId = this.currentUserId;
-    const turn = this.last.then(() => work(this.folderOf(userId)));
+    const turn = this.last.then(() => work(floorFolder(this.files, userId)));
     this.last = turn.catch(() => {});
     return turn;
   }
@@ -159,13 +159,11 @@ export class BuildingDataService {
     return this.authStates.currentState?.userProfile?.userId;
   }
 
-  private folderOf = (userId: string | undefined) =>
-    `${userFolder(this.files.documentsDirectory, userId)}/floor_detection`;
-
   private followUser() {
     const { userId: old, currentUserId } = this;
     if (currentUserId === old) return;
     this.userId = currentUserId;
+    this.forget();
     log(() => `用户切换 ${printed(old)} -> ${printed(currentUserId)}`);
     this.userListeners.tell();
   }
