@@ -7,12 +7,15 @@ import { debugRoute } from "./settings/debug/debug-route.ts";
 import { shakeActionRoute, volumeKeyActionsRoute } from "./settings/shortcuts/shortcut-routes.ts";
 import { feedbackRoute } from "./support/feedback-route.ts";
 import { oneClickLoginErrorRoute } from "./way-in/one-click-login-error-route.ts";
+import { agreementSigningRoute, loginRoute } from "./way-in/way-in-routes.ts";
 import { webPageRoute } from "./web/web-page-route.ts";
 
 export const accountModule: FeatureModule = {
   name: "account",
   tab: "settings",
   routes: [
+    loginRoute,
+    agreementSigningRoute,
     smsLoginRoute,
     oneClickLoginErrorRoute,
     privacyAgreementRoute,

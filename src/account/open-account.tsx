@@ -7,6 +7,8 @@ import { AppFileRepository } from "../conversations/photos/app-file-repository.t
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import { AgreementSigningScreen } from "./agreements/agreement-signing-screen.tsx";
+import { AgreementsService } from "./agreements/agreements-service.ts";
 import { PrivacyAgreementDialog } from "./consent/privacy-agreement-dialog.tsx";
 import { privacyAgreementRoute } from "./consent/privacy-agreement-route.ts";
 import { helpArticleRoute } from "./help/help-article-route.ts";
@@ -32,14 +34,17 @@ import { WeChatCustomerService } from "./support/wechat-customer-service.ts";
 import { oneClickLoginErrorRoute } from "./way-in/one-click-login-error-route.ts";
 import { OneClickLoginErrorScreen } from "./way-in/one-click-login-error-screen.tsx";
 import { ServiceProbe } from "./way-in/service-probe.ts";
+import { LoginScreenV2 } from "./way-in/login-screen-v2.tsx";
+import { agreementSigningRoute, loginRoute } from "./way-in/way-in-routes.ts";
 import { webPageRoute } from "./web/web-page-route.ts";
 import { WebPageScreen } from "./web/web-page-screen.tsx";
 
 export function open({ get, platform }: FeatureSurroundings): FeatureParts {
   const config = get(ConfigManager);
   const preferences = get(PreferenceStore);
-  const loginErrorServices = { preferences, serviceProbe: get(ServiceProbe) };
   const auth = get(AuthServiceV2);
+  const loginErrorServices = { preferences, serviceProbe: get(ServiceProbe) };
+  const loginServices = { authService: auth, ...loginErrorServices };
   const readProfile = () => auth.getCurrentUserProfile();
   const cleaner = new UserDataCleaner({
     ...{ userData: get(UserData), features: get(FeatureModules), files: platform.files },
@@ -55,6 +60,10 @@ export function open({ get, platform }: FeatureSurroundings): FeatureParts {
       <SettingsScreen tab={tab} config={config} readProfile={readProfile} hasDebugPage={import.meta.env.DEV} />
     ),
     pages: [
+      featurePage(loginRoute, ({ args }) => <LoginScreenV2 {...args} services={loginServices} />),
+      featurePage(agreementSigningRoute, ({ args }) => (
+        <AgreementSigningScreen {...args} service={get(AgreementsService)} />
+      )),
       featurePage(smsLoginRoute, (props) => (
         <SmsLoginScreen {...props} provider={get(SmsAuthProvider)} preferences={preferences} />
       )),

@@ -22,9 +22,9 @@ export function createPages(get: GetService, platform: Platform): PageTable {
       <PermissionRequestPage {...props} devicePermissions={get(DevicePermissions)} />
     )),
   ];
-  return {
-    "/main": createAppHome(get, platform),
+  const pages = {
     ...Object.fromEntries(shared.map(({ name, Page }) => [name, Page])),
     ...createPageTable(get(FeatureModules)),
   };
+  return { "/main": createAppHome(get, platform, pages), ...pages };
 }
