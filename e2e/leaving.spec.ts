@@ -8,10 +8,11 @@ async function useEverything(page: Page, user: string) {
   await expect(page.getByRole("button", { name: "追问，双击并按住说话" })).toBeVisible();
   await page.getByRole("button", { name: /^对话，/ }).click();
   await ask(page, mark);
-  await expect(page.getByText(`您问的是：${mark}`)).toBeVisible();
+  await expect(page.getByText(/README 里有说明。$/).last()).toBeVisible();
   return page.evaluate(async (mark) => {
-    const { files, openPreferences, secureStore } = window.phone!.platform;
-    const { user_id } = JSON.parse((await secureStore.read("user_info"))!) as { user_id: string };
+    const { platform } = window.phone!;
+    const { files } = platform;
+    const { user_id } = JSON.parse((await platform.secureStore.read("user_info"))!) as { user_id: string };
     const folder = `${files.documentsDirectory}/users/${user_id}`;
     for (const file of [
       "navigation/favorites.json",
@@ -19,7 +20,7 @@ async function useEverything(page: Page, user: string) {
       "floor_detection/buildings.json",
     ])
       await files.write(`${folder}/${file}`, JSON.stringify([{ name: mark }]));
-    await (await openPreferences()).set(`app_config_${user_id}`, JSON.stringify({ voice: { engine: mark } }));
+    await (await platform.openPreferences()).set(`app_config_${user_id}`, JSON.stringify({ voice: { engine: mark } }));
     return { mark, id: user_id };
   }, mark);
 }

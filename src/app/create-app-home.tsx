@@ -1,9 +1,11 @@
 import type { ComponentType } from "react";
+import { accountModule } from "../account/account-module.ts";
 import { AgreementsService } from "../account/agreements/agreements-service.ts";
 import { PrivacyConsentWrapper } from "../account/consent/privacy-consent-wrapper.tsx";
 import { PrivacySummaryPage } from "../account/consent/privacy-summary-page.tsx";
 import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
 import { AppUpdateManager } from "../account/updates/app-update-manager.ts";
+import { updateRoute, versionIntroRoute } from "../account/updates/update-routes.ts";
 import { UpdateCheckWrapper } from "../account/updates/update-check-wrapper.tsx";
 import { AuthWrapperV2 } from "../account/way-in/auth-wrapper-v2.tsx";
 import { agreementSigningRoute, loginRoute } from "../account/way-in/way-in-routes.ts";
@@ -12,6 +14,7 @@ import type { PageRoute } from "../core/page-route.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import type { GetService } from "../core/service-registry.ts";
 import type { Platform } from "../platform/platform.ts";
+import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import type { PageProps } from "../ui/pages/page-context.ts";
 import type { PageTable } from "../ui/pages/page-stack-view.tsx";
 import { createMainScreen } from "./main-screen/create-main-screen.tsx";
@@ -26,7 +29,11 @@ function pageInPlace<Args>(pages: PageTable, route: PageRoute<Args, void>) {
 export function createAppHome(get: GetService, { device, assets }: Platform, pages: PageTable) {
   const consent = get(PrivacyConsentService);
   const preferences = get(PreferenceStore);
-  const updates = { manager: get(AppUpdateManager), preferences, device, assets };
+  const modules = get(FeatureModules);
+  const loadPages = () => modules.open(accountModule);
+  const updates = { manager: get(AppUpdateManager), preferences, device, assets, loadPages };
+  const introduce = pageInPlace(pages, versionIntroRoute);
+  const offer = pageInPlace(pages, updateRoute);
   const gate = { authService: get(AuthServiceV2), agreementsService: get(AgreementsService), preferences };
   const login = pageInPlace(pages, loginRoute);
   const sign = pageInPlace(pages, agreementSigningRoute);
@@ -36,7 +43,7 @@ export function createAppHome(get: GetService, { device, assets }: Platform, pag
       consent={consent}
       ask={(onAgreed) => <PrivacySummaryPage consent={consent} onAgreed={onAgreed} />}
     >
-      <UpdateCheckWrapper services={updates}>
+      <UpdateCheckWrapper services={updates} introduce={introduce} offer={offer}>
         <AuthWrapperV2 services={gate} login={(notice) => login({ notice })} sign={sign}>
           <MainScreen />
         </AuthWrapperV2>

@@ -8,6 +8,8 @@ import { startLogin } from "../login/login-fixture.ts";
 import { AppUpdateManager } from "./app-update-manager.ts";
 import { compareVersions } from "./compare-versions.ts";
 import { UpdateCheckWrapper } from "./update-check-wrapper.tsx";
+import { UpdateScreen } from "./update-screen.tsx";
+import { VersionIntroScreen } from "./version-intro-screen.tsx";
 
 const title = (name: string) => page.getByRole("heading", { name, level: 1 });
 const button = (name: string) => page.getByRole("button", { name });
@@ -22,12 +24,18 @@ async function start(remembered: Readonly<Record<string, string>> = {}) {
   const { http, network, preferences, addFault } = await startLogin(phone);
   for (const [key, value] of Object.entries(remembered)) await preferences.set(key, value);
   const manager = new AppUpdateManager(http, network, platform.connectivity, platform.device, preferences);
-  const services = { manager, preferences, device: platform.device, assets: platform.assets };
-  const open = () =>
-    showPages(
-      { "/home": () => <UpdateCheckWrapper services={services}>{<h1 tabIndex={-1}>登录</h1>}</UpdateCheckWrapper> },
-      { phone },
-    );
+  const { device, assets } = platform;
+  const services = { manager, preferences, device, assets, loadPages: async () => {} };
+  const home = () => (
+    <UpdateCheckWrapper
+      services={services}
+      introduce={(intro) => <VersionIntroScreen {...intro} />}
+      offer={(update) => <UpdateScreen {...update} />}
+    >
+      <h1 tabIndex={-1}>登录</h1>
+    </UpdateCheckWrapper>
+  );
+  const open = () => showPages({ "/home": home }, { phone });
   return { open, preferences, addFault };
 }
 
