@@ -1,25 +1,26 @@
 import { sessionIdsKey } from "../agents/assistant.ts";
-import { announcerKey } from "../core/announcer.ts";
 import { authStatesKey } from "../core/auth-states.ts";
-import { CalmMoments } from "../core/calm-moments.ts";
 import { cloudLoginKey } from "../core/cloud/cloud-stages.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
 import { NetworkService } from "../core/cloud/network-service.ts";
 import { DeviceService } from "../core/device/device-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
-import { featureUsageKey } from "../core/feature-usage.ts";
+import { appReviewServiceKey, featureUsageKey } from "../core/feature-usage.ts";
+import { print } from "../core/print.ts";
+import { printed } from "../core/printed-form.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
 import { settings } from "../core/settings.ts";
 import { UserData } from "../core/user-data.ts";
 import type { Platform } from "../platform/platform.ts";
+import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
+import { accountModule } from "./account-module.ts";
 import { AgreementsService } from "./agreements/agreements-service.ts";
 import { AuthServiceV2 } from "./login/auth-service-v2.ts";
 import { ATAuthProvider } from "./login/one-click/at-auth-provider.ts";
 import { SmsAuthProvider } from "./login/sms/sms-auth-provider.ts";
 import { TokenStorageService } from "./login/token-storage-service.ts";
 import { ShareIntentService } from "./sharing/share-intent-service.ts";
-import { AppReviewService } from "./updates/app-review-service.ts";
 import { AppUpdateManager } from "./updates/app-update-manager.ts";
 import { ServiceProbe } from "./way-in/service-probe.ts";
 
@@ -55,17 +56,14 @@ export function registerLoginServices(registry: ServiceRegistry, platform: Platf
       get(PreferenceStore),
     );
   });
-  one(AppReviewService, (get) => {
-    return new AppReviewService({
-      ...{ preferences: get(PreferenceStore), http: get(httpClientKey) },
-      ...{ review: platform.appReview, moments: get(CalmMoments) },
-      showRatingPrompt: async () => {
-        const { AppStoreService } = await import("./updates/app-store-service.ts");
-        const { device, links } = platform;
-        const store = new AppStoreService({ device, links, pages: get(PageStack), announcer: get(announcerKey) });
-        await store.showRatingPrompt();
-      },
-    });
-  });
-  one(featureUsageKey, (get) => get(AppReviewService));
+  one(featureUsageKey, (get) => ({
+    recordFeatureUsage: async () => {
+      try {
+        await get(FeatureModules).open(accountModule);
+        await get(appReviewServiceKey).recordFeatureUsage();
+      } catch (error) {
+        print(() => `AppReviewService: 记录使用次数失败: ${printed(error)}`);
+      }
+    },
+  }));
 }

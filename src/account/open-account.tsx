@@ -1,12 +1,17 @@
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { VolumeShortcutTriggerService } from "../core/shortcuts/volume-shortcut-trigger-service.ts";
+import { appReviewServiceKey } from "../core/feature-usage.ts";
 import { DebugService } from "../core/debug-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import { UserData } from "../core/user-data.ts";
 import { AppFileRepository } from "../conversations/photos/app-file-repository.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { confirmRoute } from "../ui/confirmation/confirm-route.ts";
+import { ConfirmScreen } from "../ui/confirmation/confirm-screen.tsx";
 import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import { AgreementSigningScreen } from "./agreements/agreement-signing-screen.tsx";
+import { AgreementsService } from "./agreements/agreements-service.ts";
 import { PrivacyAgreementDialog } from "./consent/privacy-agreement-dialog.tsx";
 import { privacyAgreementRoute } from "./consent/privacy-agreement-route.ts";
 import { helpArticleRoute } from "./help/help-article-route.ts";
@@ -32,14 +37,22 @@ import { WeChatCustomerService } from "./support/wechat-customer-service.ts";
 import { oneClickLoginErrorRoute } from "./way-in/one-click-login-error-route.ts";
 import { OneClickLoginErrorScreen } from "./way-in/one-click-login-error-screen.tsx";
 import { ServiceProbe } from "./way-in/service-probe.ts";
+import { createReviewService } from "./updates/create-review-service.ts";
+import { updateRoute, versionIntroRoute } from "./updates/update-routes.ts";
+import { UpdateScreen } from "./updates/update-screen.tsx";
+import { VersionIntroScreen } from "./updates/version-intro-screen.tsx";
+import { LoginScreenV2 } from "./way-in/login-screen-v2.tsx";
+import { agreementSigningRoute, loginRoute } from "./way-in/way-in-routes.ts";
 import { webPageRoute } from "./web/web-page-route.ts";
 import { WebPageScreen } from "./web/web-page-screen.tsx";
 
-export function open({ get, platform }: FeatureSurroundings): FeatureParts {
+export function open({ registry, get, platform }: FeatureSurroundings): FeatureParts {
+  registry.registerLazySingleton(appReviewServiceKey, () => createReviewService(get, platform));
   const config = get(ConfigManager);
   const preferences = get(PreferenceStore);
-  const loginErrorServices = { preferences, serviceProbe: get(ServiceProbe) };
   const auth = get(AuthServiceV2);
+  const loginErrorServices = { preferences, serviceProbe: get(ServiceProbe) };
+  const loginServices = { authService: auth, ...loginErrorServices };
   const readProfile = () => auth.getCurrentUserProfile();
   const cleaner = new UserDataCleaner({
     ...{ userData: get(UserData), features: get(FeatureModules), files: platform.files },
@@ -55,6 +68,10 @@ export function open({ get, platform }: FeatureSurroundings): FeatureParts {
       <SettingsScreen tab={tab} config={config} readProfile={readProfile} hasDebugPage={import.meta.env.DEV} />
     ),
     pages: [
+      featurePage(loginRoute, ({ args }) => <LoginScreenV2 {...args} services={loginServices} />),
+      featurePage(agreementSigningRoute, ({ args }) => (
+        <AgreementSigningScreen {...args} service={get(AgreementsService)} />
+      )),
       featurePage(smsLoginRoute, (props) => (
         <SmsLoginScreen {...props} provider={get(SmsAuthProvider)} preferences={preferences} />
       )),
@@ -68,6 +85,9 @@ export function open({ get, platform }: FeatureSurroundings): FeatureParts {
       featurePage(volumeKeyActionsRoute, (props) => (
         <VolumeKeyActionsPage {...props} config={config} hasKeys={get(VolumeShortcutTriggerService).hasKeys} />
       )),
+      featurePage(versionIntroRoute, ({ args }) => <VersionIntroScreen {...args} />),
+      featurePage(updateRoute, ({ args }) => <UpdateScreen {...args} />),
+      featurePage(confirmRoute, ConfirmScreen),
       featurePage(feedbackRoute, () => <FeedbackScreen {...support} />),
       featurePage(accountDeletionInfoRoute, AccountDeletionInfoScreen),
       featurePage(accountActionRoute, (props) => <AccountActionConfirmScreen {...props} services={leaving} />),

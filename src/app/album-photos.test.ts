@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { AppReviewService } from "../account/updates/app-review-service.ts";
+import { featureUsageKey } from "../core/feature-usage.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { AlbumImageRecognitionBloc } from "../vision/album/album-image-recognition-bloc.ts";
@@ -27,7 +27,7 @@ async function openAlbumPage(file: Blob | string) {
     assistant: get(Assistant),
     lookout: get(LookoutAgent),
     vibration: get(VibrateService),
-    usage: get(AppReviewService),
+    usage: get(featureUsageKey),
   };
   const photo = new AlbumPhoto(files, get(ImageWork), path);
   const bloc = new AlbumImageRecognitionBloc(services, tab.surroundings, photo, () => {

@@ -1,7 +1,5 @@
 import type { GetService } from "../core/service-registry.ts";
 import type { Platform } from "../platform/platform.ts";
-import { confirmRoute } from "../ui/confirmation/confirm-route.ts";
-import { ConfirmScreen } from "../ui/confirmation/confirm-screen.tsx";
 import { createPageTable } from "../ui/modules/create-page-table.ts";
 import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { featurePage } from "../ui/modules/feature-module.ts";
@@ -17,14 +15,13 @@ import { createAppHome } from "./create-app-home.tsx";
 export function createPages(get: GetService, platform: Platform): PageTable {
   const shared = [
     featurePage(networkErrorRoute, NetworkErrorPage),
-    featurePage(confirmRoute, ConfirmScreen),
     featurePage(permissionRequestRoute, (props) => (
       <PermissionRequestPage {...props} devicePermissions={get(DevicePermissions)} />
     )),
   ];
-  return {
-    "/main": createAppHome(get, platform),
+  const pages = {
     ...Object.fromEntries(shared.map(({ name, Page }) => [name, Page])),
     ...createPageTable(get(FeatureModules)),
   };
+  return { "/main": createAppHome(get, platform, pages), ...pages };
 }

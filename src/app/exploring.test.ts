@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { AppReviewService } from "../account/updates/app-review-service.ts";
+import { featureUsageKey } from "../core/feature-usage.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { SoundPlayer } from "../speech/sounds/sound-player.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
@@ -26,7 +26,7 @@ async function openPages() {
     assistant: get(Assistant),
     sounds: get(SoundPlayer),
     vibration: get(VibrateService),
-    usage: get(AppReviewService),
+    usage: get(featureUsageKey),
   };
   const [endless, photos] = [openTestTab(app), openTestTab(app)];
   const explorer = get(ExploreAgent);

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { AppReviewService } from "../account/updates/app-review-service.ts";
+import { featureUsageKey } from "../core/feature-usage.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { LookoutAgent } from "../vision/lookout/lookout-agent.ts";
 import { SoundPlayer } from "../speech/sounds/sound-player.ts";
@@ -27,7 +27,7 @@ async function openPhotoPage() {
       assistant: get(Assistant),
       sounds: get(SoundPlayer),
       vibration: get(VibrateService),
-      usage: get(AppReviewService),
+      usage: get(featureUsageKey),
     },
     surroundings,
   );

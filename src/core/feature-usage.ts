@@ -6,3 +6,5 @@ export interface FeatureUsage {
 }
 
 export const featureUsageKey = serviceKey<FeatureUsage>("FeatureUsage");
+/** Whoever does so: with the account, which loads when it is first used. */
+export const appReviewServiceKey = serviceKey<FeatureUsage>("AppReviewService");

@@ -22,8 +22,8 @@ export type UpdateServices = {
   readonly preferences: PreferenceStore;
   readonly device: Device;
   readonly assets: Assets;
-  /** Fetches the page of a state, which few starts need. */
-  readonly loadPage: (state: "showingIntro" | "hasUpdate") => Promise<unknown>;
+  /** Fetches the pages, which few starts need. */
+  readonly loadPages: () => Promise<unknown>;
 };
 
 const updatedKey = "updated_version";
@@ -65,7 +65,7 @@ export class UpdateCheckBloc extends Bloc<UpdateCheckEvent, UpdateCheckState> {
     }
     try {
       if (await this.isIntroWanted()) {
-        const loaded = Promise.all([this.loadVersionIntro(), this.services.loadPage("showingIntro")]);
+        const loaded = Promise.all([this.loadVersionIntro(), this.services.loadPages()]);
         const [lines] = await withTimeLimit(loaded, patience, "assets/version_intro");
         return work.emit({ type: "showingIntro", lines });
       }
@@ -112,7 +112,7 @@ export class UpdateCheckBloc extends Bloc<UpdateCheckEvent, UpdateCheckState> {
 
   private async findUpdate() {
     const update = await this.services.manager.checkOnStartup();
-    if (update) await this.services.loadPage("hasUpdate");
+    if (update) await this.services.loadPages();
     return update;
   }
 

@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import { serviceCode } from "../../core/cloud/service-answer.ts";
 
 /** A newer version that the service offers. */
 export type UpdateInfo = {
@@ -12,11 +13,7 @@ export type UpdateInfo = {
 
 const text = z.nullish(z.string());
 const answer = z.object({
-  code: z.literal(0),
-  data: z.object({
-    hasUpdate: z.literal(true),
-    ...{ version: text, updateType: text, url: text, title: text, content: text },
-  }),
+  data: z.object({ version: text, updateType: text, url: text, title: text, content: text }),
 });
 
 /** The lines of a text that say something. */
@@ -29,7 +26,7 @@ export const linesOf = (content: string) =>
 /** Nothing when the answer offers no version. Fails when it offers one that can't be read. */
 export function updateFromAnswer(body: unknown, clientVersion: string): UpdateInfo | undefined {
   const offered = (body as { data?: { hasUpdate?: unknown } | null } | null | undefined)?.data?.hasUpdate;
-  if (offered !== true) return undefined;
+  if (offered !== true || serviceCode(body) !== "0") return undefined;
   const { data } = z.parse(answer, body);
   return {
     version: data.version ?? "",

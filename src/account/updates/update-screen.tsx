@@ -10,13 +10,11 @@ import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import { safeWebAddress } from "../web/safe-web-address.ts";
 import { marketSchemes } from "./app-markets.ts";
-import type { UpdateInfo } from "./update-info.ts";
+import type { UpdateOffer } from "./update-routes.ts";
 import styles from "./update-pages.module.css";
 
-type UpdateScreenProps = { update: UpdateInfo; onUpdate: () => Promise<void>; onSkip: () => void };
-
 /** A newer version. One that is forced is the only way on. */
-export function UpdateScreen({ update, onUpdate, onSkip }: UpdateScreenProps) {
+export function UpdateScreen({ update, onUpdate, onSkip }: UpdateOffer) {
   const { announcer, pages, platform } = useUi();
   const isBusy = useRef(false);
   const [isOpening, setOpening] = useState(false);

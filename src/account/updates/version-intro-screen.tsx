@@ -4,12 +4,11 @@ import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
+import type { VersionIntro } from "./update-routes.ts";
 import styles from "./update-pages.module.css";
 
-type VersionIntroProps = { lines: readonly string[]; onRead: () => void };
-
 /** What is new in this version. It stays until it is known whether there is a newer one. */
-export function VersionIntroScreen({ lines, onRead }: VersionIntroProps) {
+export function VersionIntroScreen({ lines, onRead }: VersionIntro) {
   const { announcer } = useUi();
   const isRead = useRef(false);
   useDoubleBackExit();
