@@ -61,7 +61,8 @@ const places: Record<string, Place> = {
     presses: [/^导航，/],
     shows: "需要以下权限才能继续使用",
   },
-  "the conversation": { presses: [/^对话，/, "发送"], shows: "对话" },
+  "the conversation": { presses: [/^对话，/, "语音输入，双击并按住说话"], shows: /^对话/ },
+  "a typed question": { presses: [/^对话，/, "切换到键盘输入", "发送"], shows: "切换到语音输入" },
   "a message's actions": {
     presses: toPhotoInChat,
     after: async () => {
