@@ -1,7 +1,8 @@
-import { beforeAll, beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
 import { chatServices } from "../chat/open-chat.tsx";
 import { AiChatBloc } from "../chat/screen/ai-chat-bloc.ts";
+import { defaultNetworkConfig } from "../core/configuration/fixed-configs.ts";
 import { joinResultTexts } from "../conversations/messages/chat-message.ts";
 import type { PermissionStatus } from "../platform/permissions.ts";
 import { startTestApp, until } from "./start-test-app.ts";
@@ -15,7 +16,7 @@ async function startApp() {
 }
 beforeAll(startApp);
 
-const speechPath = "v2/asrservice/recognize";
+const speechPath = defaultNetworkConfig.apiAsr;
 const answer = { pieces: ["前面是一扇门。", "门是关着的。"], pause: 300 };
 
 /** The chat, its page played by hand. The phone's question whether it may listen waits for `allow`. */
@@ -155,7 +156,7 @@ const waysOut: Record<string, WayOut> = {
       await app.addFault(speechPath, { status: 500 });
       letGo();
     },
-    says: { recording: "语音识别失败" },
+    says: { recording: "语音识别失败：服务异常" },
   },
   "another user": {
     way: async ({ letGo }) => {
@@ -177,6 +178,8 @@ describe("a question that is cut off costs one sentence at most, and the next on
     const { phone, addFault } = app;
     const question = `${stage}，${wayOut}`;
     phone.spoken.length = 0;
+    // Some ways out leave a fault unplayed.
+    await phone.platform.fetch("/local/faults", { method: "DELETE" });
     const chat = openChat();
     await phone.setSpeechText(question);
     const isUnderstood = ["sent", "answering"].includes(stage);

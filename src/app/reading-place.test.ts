@@ -65,9 +65,11 @@ function expectBeginning(what: string) {
 function readLine() {
   const list = scroller().getBoundingClientRect();
   const middle = (list.top + list.bottom) / 2;
-  const row = rows().find((one) => one.getBoundingClientRect().bottom > middle) ?? newest();
-  const before = row.getBoundingClientRect().top;
-  return () => Math.abs(row.getBoundingClientRect().top - before);
+  // The time above a message may come and go.
+  const messages = [...scroller().querySelectorAll("[data-message]")];
+  const message = messages.find((one) => one.getBoundingClientRect().bottom > middle) ?? messages.at(-1)!;
+  const before = message.getBoundingClientRect().top;
+  return () => Math.abs(message.getBoundingClientRect().top - before);
 }
 
 function nameOfFocused() {
@@ -106,7 +108,10 @@ test("whatever happens, the reader keeps their line and the focus its name", asy
   let isReaderOn = false;
 
   const add = async (message: AgentMessage | HumanMessage) => {
-    if (message.role === "user") answer = void answer?.finishStreaming();
+    if (message.role === "user") {
+      answer?.finishStreaming();
+      answer = undefined;
+    }
     await conversations.saveAgentReply(message);
     await settled();
   };
