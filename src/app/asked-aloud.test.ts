@@ -153,7 +153,7 @@ const waysOut: Record<string, WayOut> = {
   },
   "a service that refuses": {
     way: async ({ letGo }) => {
-      await app.addFault(speechPath, { status: 500 });
+      await app.addFault(speechPath, { status: 500, times: 9 });
       letGo();
     },
     says: { recording: "语音识别失败：服务异常" },
@@ -192,8 +192,8 @@ describe("a question that is cut off costs one sentence at most, and the next on
     }
     const before = phone.spoken.length;
     await way(chat);
-    // What was asked in full may still be answered.
-    const answers = isUnderstood ? answer.pieces : [];
+    // What was asked in full may still be answered, and who waits long is asked to.
+    const answers = ["请稍等", ...(isUnderstood ? answer.pieces : [])];
     const heard = () =>
       [...phone.spoken.slice(before).map(({ text }) => text), ...chat.announced].filter(
         (text) => !answers.includes(text),
@@ -210,6 +210,7 @@ describe("a question that is cut off costs one sentence at most, and the next on
     phone.speechSpeed = 20;
     chat.pages.popToFirst();
     chat.show();
+    await phone.platform.fetch("/local/faults", { method: "DELETE" });
     await phone.setSpeechText("还有呢");
     await addFault("v1/chat", { stream: answer });
     chat.allow();

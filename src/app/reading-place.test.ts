@@ -18,8 +18,8 @@ let pages: PageStack;
 
 const tab = (name: string) => page.getByRole("button", { name: new RegExp(`^${name}，4之`) });
 const scroller = () => document.querySelector<HTMLElement>("[aria-label=对话记录]")!;
-const rows = () => [...scroller().querySelectorAll<HTMLElement>("ul > li")];
-const newest = () => rows().at(-1)!;
+const rows = () => [...scroller().querySelectorAll<HTMLElement>("ul > li:has([data-message])")];
+const newest = () => scroller().querySelector("ul > :last-child")!;
 const frame = () => new Promise(requestAnimationFrame);
 const settled = async () => {
   for (let count = 0; count < 4; count++) await frame();

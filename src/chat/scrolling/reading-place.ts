@@ -1,5 +1,3 @@
-const stops = "[data-message]";
-
 /** What of a message can't be told from its edge, in CSS pixels. */
 const tolerance = 1;
 
@@ -36,7 +34,7 @@ export class ReadingPlace {
 
   /** Where the reader is now. Returns the way back there, whatever has changed around it. */
   keep() {
-    const row = this.rows.find((one) => one.getBoundingClientRect().bottom > this.top);
+    const row = this.stops.find((stop) => stop.getBoundingClientRect().bottom > this.top);
     const offset = () => (row ? row.getBoundingClientRect().top - this.top : 0);
     const { isAtEnd } = this;
     const newest = this.newest;
@@ -50,7 +48,7 @@ export class ReadingPlace {
   /** The first message that stands there whole, or else the first that is to be seen. */
   get firstWhole() {
     const { top, bottom } = this.scroller.getBoundingClientRect();
-    const seen = [...this.scroller.querySelectorAll<HTMLElement>(stops)].filter((stop) => {
+    const seen = this.stops.filter((stop) => {
       const place = stop.getBoundingClientRect();
       return place.bottom > top && place.top < bottom;
     });
@@ -63,19 +61,20 @@ export class ReadingPlace {
   }
 
   get newestStop() {
-    return [...this.scroller.querySelectorAll<HTMLElement>(stops)].at(-1);
+    return this.stops.at(-1);
   }
 
   get oldest() {
-    return this.rows[0];
+    return this.stops[0];
   }
 
-  private get rows() {
-    return [...this.scroller.querySelectorAll<HTMLElement>("ul > li")];
+  private get stops() {
+    return [...this.scroller.querySelectorAll<HTMLElement>("[data-message]")];
   }
 
+  /** A message that came to nothing is not drawn. */
   private get newest() {
-    return this.rows.at(-1);
+    return [...(this.scroller.querySelector("ul")?.children ?? [])].findLast((row) => row.getClientRects().length > 0);
   }
 
   private get top() {
