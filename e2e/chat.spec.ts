@@ -11,7 +11,9 @@ const messages = (page: Page) => page.locator("[data-message]");
 test("a question is answered aloud while the answer still comes, and both stay", async ({ page, context }) => {
   await page.goto(address);
   await openTab(page, "对话");
-  await page.getByRole("textbox", { name: "请输入问题" }).fill("前面有什么？");
+  await page.getByRole("button", { name: "切换到键盘输入" }).click();
+  await expect(page.getByRole("textbox", { name: "请输入问题" })).toBeFocused();
+  await page.keyboard.type("前面有什么？");
   await page.getByRole("button", { name: "发送" }).click();
   await page.waitForFunction(() => window.phone!.spoken.length > 0);
   expect(await messages(page).last().textContent()).not.toContain("README");
@@ -28,11 +30,13 @@ test("a question is answered aloud while the answer still comes, and both stay",
   await second.goto(address);
   await openTab(second, "对话");
   const inUse = "应用已在另一个窗口打开，请先关闭那个窗口";
-  await expect(second.getByText(inUse)).toBeVisible();
+  await expect(second.getByRole("heading", { name: inUse })).toBeFocused();
   await expect
     .poll(() => second.evaluate(() => window.phone!.spoken.map(({ text }) => text)))
     .toEqual(["已打开对话", inUse]);
   await page.close();
+  await second.getByRole("button", { name: "知道了" }).click();
+  await expect(second.getByText(inUse)).toBeVisible();
   await openTab(second, "识别");
   await second.waitForTimeout(350); // a second tap on the bar comes too soon before
   await openTab(second, "对话");

@@ -71,7 +71,8 @@ const places: Record<string, Place> = {
     presses: [/^导航，/, "搜索目的地", "厕所", "路线", "开始导航", "退出导航"],
     shows: "结束导航",
   },
-  "the conversation": { presses: [/^对话，/, "发送"], shows: "对话" },
+  "the conversation": { presses: [/^对话，/, "语音输入，双击并按住说话"], shows: /^对话/ },
+  "a typed question": { presses: [/^对话，/, "切换到键盘输入", "发送"], shows: "切换到语音输入" },
   "a message's actions": {
     presses: toPhotoInChat,
     after: async () => {

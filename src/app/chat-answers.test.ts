@@ -7,7 +7,12 @@ import { ChatAgent } from "../chat/chat-agent.ts";
 import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import { joinResultTexts } from "../conversations/messages/chat-message.ts";
 import { AiChatBloc } from "../chat/screen/ai-chat-bloc.ts";
+import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
+import { SystemSound } from "../speech/sounds/system-sound.ts";
+import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
 import { startTestApp, until } from "./start-test-app.ts";
+import { openTestTab } from "./test-tab.ts";
 
 /** The whole app behind the chat page, on a phone whose user is signed in. */
 async function openChat() {
@@ -17,14 +22,21 @@ async function openChat() {
     assistant: get(Assistant),
     conversations: get(ConversationManagerV2),
     chatAgent: get(ChatAgent),
+    events: get(AppEventBusService),
+    permissions: get(DevicePermissions),
+    vibration: get(VibrateService),
+    sounds: get(SystemSound),
     drafts: new Map<string, string>(),
   };
-  const bloc = new AiChatBloc(services);
+  const { pages, surroundings, shown } = openTestTab(app);
+  const openBloc = () => new AiChatBloc(services, surroundings);
+  const bloc = openBloc();
   bloc.open();
   onTestFinished(() => bloc.close());
   const log = (text: string) => phone.log.some((line) => line.includes(text));
   const show = async (isVisible = true) => {
-    bloc.add({ type: "PageVisibilityChanged", isVisible });
+    shown.set(isVisible);
+    bloc.add({ type: "PageVisibilityChanged", ...(isVisible ? { isVisible } : { isVisible, hiddenBy: "tab" }) });
     await until(() => log("初始消息加载完成"));
   };
   await show();
@@ -32,6 +44,8 @@ async function openChat() {
     ...app,
     ...services,
     bloc,
+    openBloc,
+    pages,
     show,
     texts: () => bloc.state.messages.map(joinResultTexts),
     addFault: (fault: object) => app.addFault("v1/chat", fault),
@@ -91,7 +105,8 @@ const waysToFail: Record<string, { fault?: Fault; said: string; kept?: string; i
 
 describe("each failure is heard as one sentence, leaves no empty answer, and the next question is answered", () => {
   test.each(Object.entries(waysToFail))("%s", async (_, { fault, said, kept, isOffline = false }) => {
-    const { phone, ask, addFault, texts, spoken, bloc, answered, conversations, limitAnswerGaps } = await openChat();
+    const chat = await openChat();
+    const { phone, ask, addFault, texts, spoken, bloc, answered, conversations, limitAnswerGaps, pages } = chat;
     if (fault?.stream?.silenceAfter) limitAnswerGaps(1500);
     if (fault) await addFault(fault);
     phone.setOnline(!isOffline);
@@ -105,9 +120,10 @@ describe("each failure is heard as one sentence, leaves no empty answer, and the
 
     phone.setOnline(true);
     await addFault(quickAnswer);
+    pages.back();
+    await until(() => bloc.state.error === undefined);
     ask("还有呢？");
     await answered();
-    expect(bloc.state.error).toBeUndefined();
     await expect.poll(() => texts().at(-1)).toContain("您问的是：还有呢。");
   });
 
@@ -183,7 +199,7 @@ describe("an answer falls silent at once", () => {
   });
 
   test("called off before its first word, the question stands in the field again, also on the next page", async () => {
-    const { ask, addFault, bloc, chatAgent, spoken, assistant, conversations, drafts } = await openChat();
+    const { ask, addFault, bloc, openBloc, chatAgent, spoken } = await openChat();
     await addFault({ stream: { silenceBefore: 5000 } });
     ask("前面是什么？");
     await until(() => chatAgent.runningCommands.length > 0);
@@ -192,7 +208,7 @@ describe("an answer falls silent at once", () => {
     await until(() => chatAgent.runningCommands.length === 0);
     await expect.poll(spoken).toEqual(["已取消"]);
     bloc.close();
-    const next = new AiChatBloc({ assistant, conversations, chatAgent, drafts });
+    const next = openBloc();
     next.open();
     expect(next.state.draft).toBe("前面是什么？");
     next.close();

@@ -6,7 +6,6 @@ import { AacEncoder } from "./browser/microphone/aac-encoder.ts";
 import { provideAudioConverter } from "./browser/microphone/audio-converter-channel.ts";
 import { BrowserMicrophone } from "./browser/microphone/browser-microphone.ts";
 import type { SoundSource } from "./browser/microphone/sound-source.ts";
-import { BrowserPhotoLibrary } from "./browser/browser-photo-library.ts";
 import { provideSystemSounds } from "./browser/sound/system-sound-channel.ts";
 import { EncryptedStore } from "./browser/stores/encrypted-store.ts";
 import { LocalStoragePreferences } from "./browser/stores/local-storage-preferences.ts";
@@ -26,7 +25,7 @@ export type PlatformGround = Pick<Platform, "files" | "assets" | "openPreference
 /** What differs from phone to phone. */
 export type Devices = Omit<
   Platform,
-  keyof PlatformGround | "databases" | "cameras" | "photos" | "microphone" | "channels" | "views"
+  keyof PlatformGround | "databases" | "cameras" | "microphone" | "channels" | "views"
 > & {
   readonly cameraMedia: CameraMedia;
   readonly sound: SoundSource;
@@ -64,6 +63,5 @@ export async function createPlatform(
     databases: new BrowserDatabases(storageName),
     microphone: new BrowserMicrophone(sound, aacEncoder, files),
     cameras: new BrowserCameras(cameraMedia, channels, files),
-    photos: new BrowserPhotoLibrary(files, devices.system.questions),
   };
 }

@@ -1,8 +1,12 @@
+/** A picture under the name that it has on the phone, which may be empty. */
+export type LibraryPhoto = { readonly name: string; readonly image: Blob };
+
 /** The photos that the user has taken with the phone, or been sent. */
 export interface PhotoLibrary {
-  /**
-   * Lets the user choose one. The path of a copy, which is the caller's; nothing when they chose none. A browser asks only just
-   * after a touch.
-   */
-  pick(): Promise<string | undefined>;
+  /** A browser lets the user choose only just after a touch. */
+  readonly isReadyToPick: boolean;
+  /** Lets the user choose one; nothing when they chose none. */
+  pick(): Promise<LibraryPhoto | undefined>;
+  /** The newest one, if there is any. Missing where the app can't look by itself, as in a browser. */
+  newest?(): Promise<LibraryPhoto | undefined>;
 }

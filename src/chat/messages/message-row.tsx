@@ -11,14 +11,18 @@ type MessageRowProps = RenderedMessage & {
   readonly hasTime: boolean;
 };
 
-/** One message of the conversation, a list item. It is drawn anew only when something of its own has changed. */
+/** One message of the conversation, a list item, and at times another one for the time above it. It is drawn anew only when something of its own has changed. */
 export const MessageRow = memo(function MessageRow({ hasTime, ...rendered }: MessageRowProps) {
   const time = messageTime(rendered.message.id);
   return (
-    <li className={styles["row"]}>
-      {hasTime && time !== undefined && <MessageTime time={time} />}
-      {createElement(lookupMessageRenderer(rendered.message), rendered)}
-    </li>
+    <>
+      {hasTime && time !== undefined && (
+        <li className={styles["time"]}>
+          <MessageTime time={time} />
+        </li>
+      )}
+      <li className={styles["row"]}>{createElement(lookupMessageRenderer(rendered.message), rendered)}</li>
+    </>
   );
 });
 

@@ -5,6 +5,7 @@ import { BrowserDevice } from "./browser-device.ts";
 import { BrowserLinks } from "./browser-links.ts";
 import { BrowserMonitorKit } from "./browser-monitor-kit.ts";
 import { BrowserPermissions } from "./browser-permissions.ts";
+import { BrowserPhotoLibrary } from "./browser-photo-library.ts";
 import { browserScreenReader } from "./browser-screen-reader.ts";
 import { BrowserSystem } from "./browser-system.ts";
 import { browserCameraMedia } from "./camera/camera-media.ts";
@@ -41,6 +42,7 @@ export function browserDevices(ground: PlatformGround): Devices {
     screenReader: browserScreenReader(),
     monitorKit: new BrowserMonitorKit(),
     sharedMedia: { initial: async () => [], onShared: () => () => {}, reset: async () => {} },
+    photos: new BrowserPhotoLibrary(system.questions),
     links: new BrowserLinks(system),
     appReview: { isAvailable: async () => false, request: async () => {} },
     cameraMedia: browserCameraMedia,

@@ -1,21 +1,19 @@
 import type { PhotoLibrary } from "../photo-library.ts";
-import type { Files } from "../stores/files.ts";
 import type { SystemQuestions } from "../system-questions.ts";
 
 /** The browser's own file chooser. */
 export class BrowserPhotoLibrary implements PhotoLibrary {
-  constructor(
-    private readonly files: Files,
-    private readonly questions: SystemQuestions,
-  ) {}
+  constructor(private readonly questions: SystemQuestions) {}
+
+  get isReadyToPick() {
+    return navigator.userActivation.isActive;
+  }
 
   async pick() {
+    // Else it would neither open nor say so.
+    if (!this.isReadyToPick) throw new Error("A browser chooses files only just after a touch");
     const photo = await this.questions.during(choosePicture());
-    if (!photo) return undefined;
-    const name = photo.name.replace(/\.[^.]*$/, "").replaceAll("/", "_") || `album_image_${Date.now()}`;
-    const path = `${this.files.temporaryDirectory}/picked/${name}.jpg`;
-    await this.files.write(path, photo);
-    return path;
+    return photo && { name: photo.name, image: photo };
   }
 }
 

@@ -42,11 +42,7 @@ export class BrowserSystem implements System {
     addEventListener("pagehide", ({ persisted }) => persisted || this.changeLifecycle("detached"));
     addEventListener("popstate", this.popped);
     for (const press of ["click", "pointerup", "keydown"]) addEventListener(press, this.makeEntries, true);
-    keyboard?.addEventListener("geometrychange", () => {
-      this.windowChanges.tell();
-      // The page has made room by then.
-      requestAnimationFrame(() => document.activeElement?.scrollIntoView({ block: "nearest" }));
-    });
+    keyboard?.addEventListener("geometrychange", this.keyboardMoved);
   }
 
   protected leaveForeground() {
@@ -69,8 +65,19 @@ export class BrowserSystem implements System {
     return this.lifecycle.add(listener);
   }
 
+  protected keyboardMoved = () => {
+    this.windowChanges.tell();
+    // The page has made room by then.
+    if (this.keyboardHeight() > 0)
+      requestAnimationFrame(() => document.activeElement?.scrollIntoView({ block: "nearest" }));
+  };
+
+  protected keyboardHeight() {
+    return keyboard?.boundingRect.height ?? 0;
+  }
+
   get window() {
-    return { bottomInset: (keyboard?.boundingRect.height ?? 0) * devicePixelRatio, devicePixelRatio };
+    return { bottomInset: this.keyboardHeight() * devicePixelRatio, devicePixelRatio };
   }
 
   onWindowChange(listener: () => void) {

@@ -1,4 +1,5 @@
 import { browserDevices } from "../browser/browser-devices.ts";
+import { BrowserPhotoLibrary } from "../browser/browser-photo-library.ts";
 import { createPlatform, type Devices, type PlatformGround } from "../create-platform.ts";
 import type { MapFaults } from "../map/sdk/map-faults.ts";
 import { provideMap } from "../map/provide-map.ts";
@@ -60,7 +61,7 @@ export class SimulatedPhone {
   /** What the maps on the pages hold, by their ids. */
   readonly maps: MapViews;
 
-  /** What the app has saved among the phone's own photos. */
+  /** The phone's own photos, to which the app and the desk add. */
   readonly photoLibrary: SimulatedPhotoLibrary;
 
   /** The phone's maker, the other apps on it, and the system's dialog for ratings. */
@@ -112,9 +113,12 @@ export class SimulatedPhone {
     this.system = new SimulatedSystem();
     this.apps = new SimulatedApps(channels, options.maker, browser.links, () => this.system.toBackground());
     this.shares = new SimulatedShares(ground.files);
-    this.photoLibrary = new SimulatedPhotoLibrary(channels);
+    this.photoLibrary = new SimulatedPhotoLibrary(channels, new BrowserPhotoLibrary(this.system.questions));
     this.microphone = new SimulatedMicrophone(browser.sound, this.permissions);
     this.recordVibrations(channels);
+    channels.provide("message_list_plugin", {
+      playScrollSoundIfNeeded: () => host.isScreenReaderOn && this.soundEffects.create().play("sounds/scroll.wav"),
+    });
     this.keepInOrder("speech", this.speech.spoken);
     this.keepInOrder("sound", this.soundEffects.started);
     this.keepInOrder("vibration", this.vibrations);
@@ -143,6 +147,7 @@ export class SimulatedPhone {
       audioSession: this.audioSession,
       soundEffects: this.soundEffects,
       sharedMedia: this.shares,
+      photos: this.photoLibrary,
       screenReader: {
         get isOn() {
           return host.isScreenReaderOn;
@@ -262,6 +267,10 @@ export class SimulatedPhone {
     this.speech.interrupt(false);
     this.system.toForeground();
   };
+  /** Whether a keyboard comes up over the page when a text field has the focus. */
+  setKeyboard = (isOn: boolean) => void (this.system.keyboard.isOn = isOn);
+  /** As its own key or "back" does: the text field keeps the focus. */
+  closeKeyboard = () => this.system.keyboard.close();
   setTextScale = (scale: number) => this.system.setTextScale(scale);
   openLink = (link: string) => this.host.openLink(link);
   /** Another app hands a picture to this one. */

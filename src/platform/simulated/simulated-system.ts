@@ -1,7 +1,9 @@
 import { BrowserSystem } from "../browser/browser-system.ts";
 import { Listeners } from "../listeners.ts";
+import { SimulatedKeyboard } from "./simulated-keyboard.ts";
 
 export class SimulatedSystem extends BrowserSystem {
+  readonly keyboard = new SimulatedKeyboard(this.keyboardMoved);
   private scale?: number;
   private scaleChanges = new Listeners<void>();
 
@@ -15,6 +17,10 @@ export class SimulatedSystem extends BrowserSystem {
 
   pressBack() {
     this.back();
+  }
+
+  protected override keyboardHeight() {
+    return this.keyboard.height || super.keyboardHeight();
   }
 
   setTextScale(scale: number) {

@@ -3,9 +3,9 @@ import { Input, TextField } from "react-aria-components";
 import { translateKey } from "../../core/language/translations.ts";
 import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
-import { useHoldOrTap } from "../../ui/behaviours/use-hold-or-tap.ts";
 import { useShown } from "../../ui/behaviours/use-shown.ts";
 import { useUi, type PageProps } from "../../ui/pages/page-context.ts";
+import { HoldToTalkButton } from "../../ui/pieces/hold-to-talk-button.tsx";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import type { AskingServices } from "../asking/asking-bloc.ts";
@@ -98,12 +98,6 @@ type BarProps = { bloc: AlbumImageRecognitionBloc };
 
 function SpokenQuestionBar({ bloc, button }: BarProps & { button: RefObject<HTMLButtonElement | null> }) {
   const state = useBlocState(bloc);
-  const press = useHoldOrTap({
-    onTap: () => bloc.add({ type: "HoldHintRequested" }),
-    onHoldStart: () => bloc.add({ type: "LongPressStarted" }),
-    onHoldMove: (x, y) => bloc.add({ type: "LongPressMoved", x, y }),
-    onHoldEnd: (isCancelled) => bloc.add({ type: "LongPressEnded", isCancelled }),
-  });
   const isRecording = state.type === "Recording";
   const isCancelling = isRecording && state.isCancelling;
   const text = translateKey(isRecording ? "A00030" : "A00183");
@@ -112,16 +106,16 @@ function SpokenQuestionBar({ bloc, button }: BarProps & { button: RefObject<HTML
       <PushButton look="primary" onPress={() => bloc.add({ type: "Tapped" })}>
         {translateKey("A00192")}
       </PushButton>
-      <button
+      <HoldToTalkButton
         ref={button}
-        type="button"
-        className={styles["ask"]}
-        data-state={isCancelling ? "cancelling" : isRecording ? "recording" : undefined}
-        aria-label={isCancelling ? "取消发送" : text}
-        {...press}
-      >
-        {isCancelling ? "松开取消" : text}
-      </button>
+        phase={isCancelling ? "cancelling" : isRecording ? "recording" : "idle"}
+        text={isCancelling ? "松开取消" : text}
+        label={isCancelling ? "取消发送" : text}
+        onTap={() => bloc.add({ type: "HoldHintRequested" })}
+        onHoldStart={() => bloc.add({ type: "LongPressStarted" })}
+        onHoldMove={(x, y) => bloc.add({ type: "LongPressMoved", x, y })}
+        onHoldEnd={(isCancelled) => bloc.add({ type: "LongPressEnded", isCancelled })}
+      />
     </>
   );
 }

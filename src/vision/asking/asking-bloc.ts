@@ -13,8 +13,8 @@ import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../ui/tabs/tab-page.ts";
-import { NoticePages } from "./notice-pages.ts";
-import { SpokenQuestion } from "./spoken-question.ts";
+import { NoticePages } from "../../agents/speaking/notice-pages.ts";
+import { SpokenQuestion } from "../../agents/speaking/spoken-question.ts";
 import type { AskingEvent, AskingPhase, AskingState } from "./asking-state.ts";
 
 export type AskingServices = {

@@ -122,6 +122,7 @@ function Conditions({ phone }: ControlsProps) {
       <Switch label="网络" initially onChange={phone.setOnline} />
       <Switch label="读屏" onChange={phone.setScreenReader} />
       <Switch label="耳机" onChange={phone.setHeadset} />
+      <Switch label="屏幕键盘" onChange={phone.setKeyboard} />
       <Switch label="来电" onChange={phone.interruptAudio} />
       <label>
         字号{" "}

@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import type { SimulatedPhone } from "../simulated-phone.ts";
 import { useWatched } from "./use-watched.ts";
 
-/** The newest picture among the phone's photos, and whether there is room for more. */
+/** The newest picture among the phone's photos, the way to put another one there, and whether there is room for more. */
 export function PhotoLibraryControls({ phone: { photoLibrary } }: { phone: SimulatedPhone }) {
   const count = useWatched(() => photoLibrary.photos.length);
   const picture = useRef<HTMLImageElement>(null);
@@ -14,6 +14,17 @@ export function PhotoLibraryControls({ phone: { photoLibrary } }: { phone: Simul
   }, [photoLibrary, count]);
   return (
     <div>
+      <label>
+        放进一张照片{" "}
+        <input
+          type="file"
+          accept="image/*"
+          onChange={({ target }) => {
+            for (const image of target.files ?? []) photoLibrary.photos.push({ name: image.name, image });
+            target.value = "";
+          }}
+        />
+      </label>
       <label>
         <input type="checkbox" onChange={(event) => (photoLibrary.isFull = event.target.checked)} /> 相册已满
       </label>

@@ -25,10 +25,10 @@ import {
   type ImageRecognitionState,
   type RecordingIntent,
 } from "./image-recognition-state.ts";
-import { NoticePages } from "../../asking/notice-pages.ts";
+import { NoticePages } from "../../../agents/speaking/notice-pages.ts";
 import { PhotoConversation } from "../../asking/photo-conversation.ts";
 import { PhotoTaker } from "../../asking/photo-taker.ts";
-import { SpokenQuestion } from "../../asking/spoken-question.ts";
+import { SpokenQuestion } from "../../../agents/speaking/spoken-question.ts";
 
 export type ImageRecognitionServices = {
   readonly camera: CameraService;

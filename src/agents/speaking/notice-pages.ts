@@ -1,8 +1,9 @@
-import type { UserAgent } from "../../agents/speaking/user-agent.ts";
+import type { UserAgent } from "./user-agent.ts";
 import { translateKey } from "../../core/language/translations.ts";
 import type { PageOpener } from "../../core/page-route.ts";
 import type { Platform } from "../../platform/platform.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
+import type { PermissionType } from "../../ui/permissions/permission-catalogue.ts";
 import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
 
 /** What the user has to read before they go on. A screen reader says it as the page opens; the others hear it from the app. */
@@ -14,17 +15,19 @@ export class NoticePages {
   ) {}
 
   /** Ends when the user has come back. */
-  async askForMicrophone() {
-    const speech = translateKey("A00211", { permission: "麦克风", action: "提问" });
-    void this.userAgent.stopAllSpeech();
-    if (!this.screenReader.isOn) this.userAgent.speakText(speech);
+  askForMicrophone = () => this.askFor("microphone", "麦克风", "提问");
+  askForPhotos = () => this.askFor("photos", "相册", "选照片");
+
+  private async askFor(type: PermissionType, permission: string, action: string) {
+    void this.userAgent.stopAll();
+    if (!this.screenReader.isOn) this.userAgent.speakText(translateKey("A00211", { permission, action }));
     const title = "需要以下权限才能继续使用";
-    await this.pages.open(permissionRequestRoute, { permissions: ["microphone"], title });
+    await this.pages.open(permissionRequestRoute, { permissions: [type], title });
   }
 
   /** After what has come of an answer. Ends when the user has come back. */
   async tellFailure(message: string) {
-    if (this.screenReader.isOn) void this.userAgent.stopAllSpeech();
+    if (this.screenReader.isOn) void this.userAgent.stopAll();
     else this.userAgent.speakText(message);
     await this.pages.open(networkErrorRoute, message);
   }

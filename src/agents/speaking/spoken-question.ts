@@ -1,4 +1,4 @@
-import type { UserAgent } from "../../agents/speaking/user-agent.ts";
+import type { UserAgent } from "./user-agent.ts";
 import { makeDeviceException, type AppException } from "../../core/app-exception.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";

@@ -1,0 +1,111 @@
+import { SpokenQuestion } from "../../agents/speaking/spoken-question.ts";
+import type { UserAgent } from "../../agents/speaking/user-agent.ts";
+import type { Permissions } from "../../platform/permissions.ts";
+import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
+import type { SystemSound } from "../../speech/sounds/system-sound.ts";
+import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";
+
+export type HeldQuestionServices = {
+  readonly userAgent: UserAgent;
+  readonly permissions: Pick<Permissions, "request">;
+  readonly vibration: VibrateService;
+  readonly sounds: SystemSound;
+  /** For who waits until it is understood. */
+  readonly comfort: (word: string) => void;
+};
+
+export type PressPhase = "idle" | "recording" | "cancelling" | "recognizing";
+
+/** What was understood, which may be nothing, or why there is no question. */
+export type HeardQuestion =
+  | { readonly text: string }
+  /** The phone may not listen. */
+  | "refused"
+  /** The finger was lifted before the phone listened, as it has to be to answer the system. */
+  | "notHeld"
+  /** The finger slid away. */
+  | "cancelled"
+  /** A call took the microphone. */
+  | "cutOff";
+
+/** Farther away than this, in CSS pixels, letting go cancels. */
+const cancelDistance = 50;
+
+/** One press on "hold to talk", from the touch to the words. What it still brings after `callOff` is nobody's. */
+export class HeldQuestion {
+  private phase: PressPhase = "idle";
+  private isHeld = true;
+  private isCancelled = false;
+  private isCalledOff = false;
+  private spoken: SpokenQuestion | undefined;
+  private endComfort = () => {};
+
+  constructor(
+    private readonly services: HeldQuestionServices,
+    private readonly onPhase: (phase: PressPhase) => void,
+  ) {}
+
+  /** Fails when the phone can't hear or understand. */
+  async hear(): Promise<HeardQuestion> {
+    const { permissions } = this.services;
+    const status = await permissions.request("microphone").catch(() => "denied");
+    if (this.isCalledOff) return "cancelled";
+    if (status !== "granted") return "refused";
+    if (!this.isHeld) return "notHeld";
+    this.change("recording");
+    const spoken = (this.spoken = new SpokenQuestion(this.services.userAgent, () => this.listening(), "AiChatBloc"));
+    spoken.start();
+    try {
+      const text = await spoken.heard;
+      return this.isCancelled ? "cancelled" : text === undefined ? "cutOff" : { text };
+    } finally {
+      this.endComfort();
+      this.change("idle");
+    }
+  }
+
+  /** How far the finger is from where it came down. */
+  move(distance: number) {
+    if (this.phase !== "recording" && this.phase !== "cancelling") return;
+    const phase = distance > cancelDistance ? "cancelling" : "recording";
+    if (phase === this.phase) return;
+    void this.services.vibration.mediumImpactFeedback();
+    this.change(phase);
+  }
+
+  /** Taken away means that the system ended the touch, not the finger. */
+  async release(isTakenAway: boolean) {
+    this.isHeld = false;
+    if (this.phase !== "recording" && this.phase !== "cancelling") return;
+    if (isTakenAway || this.phase === "cancelling") return this.cancel();
+    void this.services.vibration.lightImpactFeedback();
+    this.change("recognizing");
+    this.endComfort = comfortWhileWaiting(this.services.comfort);
+    await this.spoken?.finish();
+  }
+
+  /** Nobody waits for it any more. */
+  callOff() {
+    this.isCalledOff = true;
+    void this.cancel();
+  }
+
+  private async cancel() {
+    this.isCancelled = true;
+    this.endComfort();
+    this.change("idle");
+    await this.spoken?.cancel();
+  }
+
+  /** Not before the phone listens: the buzz and the tone say "speak". */
+  private listening() {
+    void this.services.vibration.mediumImpactFeedback();
+    void this.services.sounds.playMicOn(false);
+  }
+
+  private change(phase: PressPhase) {
+    if (phase === this.phase) return;
+    this.phase = phase;
+    if (!this.isCalledOff || phase === "idle") this.onPhase(phase);
+  }
+}
