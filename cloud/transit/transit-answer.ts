@@ -12,6 +12,7 @@ const types: Readonly<Record<string, string>> = {
 };
 
 const location = ({ latitude, longitude }: LatLng) => `${longitude.toFixed(6)},${latitude.toFixed(6)}`;
+const secondsOf = ({ line, from, to }: Ride) => line.arrives[to]! - line.leaves[from]!;
 const metresOf = ({ line: { course }, from, to }: Ride) => course.stops[to]!.metres - course.stops[from]!.metres;
 
 /**
@@ -27,9 +28,12 @@ export function transitAnswer({ rides, walks, duration, walking }: Plan, lines: 
   const sumOf = (key: "distance" | "duration") => left.reduce((sum, walk) => sum + walk[key], 0);
   const told = (walk: Walk, i: number) => (isOwnWalk(i) && walk.distance > 0 ? { walking: walkingPart(walk) } : {});
 
+  let time = now;
   const segments = rides.map((ride, i) => {
+    time += walks[i]!.duration;
     const doors = { entrance: walks[i]!.to, exit: walks[i + 1]!.from };
-    const all = [ride, ...otherLines(ride, lines, now)];
+    const all = [ride, ...otherLines(ride, lines, time)];
+    time += (waitFor(ride.line, ride.from, time) ?? 0) + secondsOf(ride);
     return { ...told(walks[i]!, i), bus: { buslines: all.map((one) => busline(one, doors)) } };
   });
   const end = told(walks.at(-1)!, rides.length);
@@ -52,14 +56,14 @@ const walkingPart = ({ from, to, distance, duration, steps }: Walk) => ({
   }),
 });
 
-/** What else takes one from the same pole to the same pole, and still runs. */
-function otherLines({ line, from, to }: Ride, lines: readonly Line[], now: number): Ride[] {
+/** What else takes one from the same pole to the same pole, and still runs when one gets there. */
+function otherLines({ line, from, to }: Ride, lines: readonly Line[], time: number): Ride[] {
   const [start, end] = [line.stops[from]!.id, line.stops[to]!.id];
   return lines.flatMap((other): Ride[] => {
     if (other === line) return [];
     const boards = other.stops.findIndex(({ id }) => id === start);
     const leaves = other.stops.findIndex(({ id }, i) => i > boards && id === end);
-    const isUsable = boards >= 0 && leaves > 0 && waitFor(other, boards, now) !== undefined;
+    const isUsable = boards >= 0 && leaves > 0 && waitFor(other, boards, time) !== undefined;
     return isUsable ? [{ line: other, from: boards, to: leaves }] : [];
   });
 }
@@ -70,7 +74,7 @@ function busline(ride: Ride, { entrance, exit }: { entrance: Door; exit: Door })
   return {
     ...{ id: line.name, name: line.name, type: types[line.kind] ?? "普通公交线路" },
     distance: Math.round(metresOf(ride)),
-    cost: { duration: Math.round(line.arrives[to]! - line.leaves[from]!) },
+    cost: { duration: Math.round(secondsOf(ride)) },
     polyline: roadOf(ride).map(location).join(";"),
     departure_stop: { ...stopPart(line.stops[from]!), ...doorPart("entrance", entrance) },
     arrival_stop: { ...stopPart(line.stops[to]!), ...doorPart("exit", exit) },
