@@ -151,7 +151,7 @@ export class WalkingPlanner implements SegmentPlanner {
     const command = {
       preparing: () => undefined,
       calibrating: () => this.calibration.hint(),
-      navigating: () => (this.progress ? this.events.presentInstruction() : undefined),
+      navigating: () => this.events.presentInstruction(),
       rerouting: () => ({ type: "offRoute", dist: this.aside }) as const,
       arrived: () => undefined,
     }[this.stage]();
@@ -236,21 +236,19 @@ export class WalkingPlanner implements SegmentPlanner {
     this.progress = progress;
     const { step, link, point } = this.place;
     this.place = { step: stepIndex ?? step, link: linkIndex ?? link, point };
-    const remain = routeRemain ?? segmentRemain;
+    const position = { step: this.place.step ?? 0, segmentRemain, routeRemain: routeRemain ?? segmentRemain };
+    this.events.standAt(position);
+    const remain = position.routeRemain;
     if (this.stage === "preparing") {
       this.baseline ??= remain;
       if (remain <= this.baseline - 1) this.calibrate(true);
       return;
     }
-    if (routeRemain !== undefined && this.place.step !== undefined) {
-      const position = { step: this.place.step, segmentRemain, routeRemain };
-      this.events.standAt(position);
-      if (this.stage === "calibrating" && this.calibration.walkTo(routeRemain)) this.completeCalibration(false);
-      if (this.stage === "navigating") {
-        if (this.owesInstruction) this.tellPresentInstruction();
-        this.events.moveTo(position);
-        this.reminders.moveTo(routeRemain);
-      }
+    if (this.stage === "calibrating" && this.calibration.walkTo(remain)) this.completeCalibration(false);
+    if (this.stage === "navigating" && routeRemain !== undefined) {
+      if (this.owesInstruction) this.tellPresentInstruction();
+      this.events.moveTo(position);
+      this.reminders.moveTo(remain);
     }
     this.tellStep();
     this.tellState();
@@ -318,16 +316,14 @@ export class WalkingPlanner implements SegmentPlanner {
     this.setStage("navigating");
     if (isFacingIt) this.emit(this.facingIt());
     this.surroundings.readAloud();
-    this.owesInstruction = true;
-    if (this.progress?.routeRemain !== undefined) this.tellPresentInstruction();
+    this.tellPresentInstruction();
   }
 
   private readonly facingIt = (): GuidanceCommand | undefined =>
     isRight(this.deviation) ? { type: "calibrationComplete", later: this.facingIt } : undefined;
 
   private tellPresentInstruction() {
-    this.owesInstruction = false;
-    this.events.tellPresentInstruction();
+    this.owesInstruction = !this.events.tellPresentInstruction();
   }
 
   private judgePlace(location: LocationData) {

@@ -25,7 +25,8 @@ export class WayEvents {
   /** Metres walked between two announcements of the same place: the user's setting. */
   interval = 200;
   private way: LinkAnalysis | undefined;
-  private here: WayPosition = { step: 0, segmentRemain: 0, routeRemain: 0 };
+  /** Not known when a way has just come. */
+  private here: WayPosition | undefined;
   private lastPiece: number | undefined;
   private lastTime = -Infinity;
   private readonly told = new ToldEvents();
@@ -39,7 +40,7 @@ export class WayEvents {
   /** Another way, or the same one anew: what was told counts no more. */
   follow(way: LinkAnalysis) {
     this.way = way;
-    this.lastPiece = undefined;
+    [this.here, this.lastPiece] = [undefined, undefined];
     this.told.forgetAll();
   }
 
@@ -67,7 +68,7 @@ export class WayEvents {
 
   /** The piece under the walker's feet. */
   currentPiece() {
-    const pieces = this.way?.subLinksByStep[this.here.step] ?? [];
+    const pieces = (this.here && this.way?.subLinksByStep[this.here.step]) ?? [];
     return pieces.find((piece) => this.metresTo(piece) >= 0) ?? pieces.at(-1);
   }
 
@@ -90,13 +91,15 @@ export class WayEvents {
       if (isCurve(piece) && toStart >= 0) return this.announceCurve(piece, toStart);
       if (hasEndEvent(piece) && toEnd >= 0) return this.announceEnd(piece, toEnd);
     }
-    const toGoal: GuidanceCommand = { type: "subLinkProgress", dist: this.here.routeRemain, subLink: current };
-    return this.renewable(toGoal, () => this.here.routeRemain);
+    const toGoal: GuidanceCommand = { type: "subLinkProgress", dist: this.here?.routeRemain, subLink: current };
+    return this.renewable(toGoal, () => this.here?.routeRemain);
   }
 
+  /** False while there is none. */
   tellPresentInstruction() {
     const instruction = this.presentInstruction();
     if (instruction) this.tell(instruction);
+    return instruction !== undefined;
   }
 
   private isNextPlace(piece: SubLink) {
@@ -106,9 +109,10 @@ export class WayEvents {
 
   /** The way to a piece's end, negative behind it. */
   private metresTo({ step, distToEnd }: SubLink) {
-    const stepEnd = this.way!.subLinksByStep[this.here.step]?.at(-1);
-    if (!stepEnd || step !== this.here.step) return this.here.routeRemain - distToEnd;
-    return this.here.segmentRemain - (distToEnd - stepEnd.distToEnd);
+    const here = this.here!;
+    const stepEnd = this.way!.subLinksByStep[here.step]?.at(-1);
+    if (!stepEnd || step !== here.step) return here.routeRemain - distToEnd;
+    return here.segmentRemain - (distToEnd - stepEnd.distToEnd);
   }
 
   private tellCurve(piece: SubLink) {
@@ -271,7 +275,7 @@ export class WayEvents {
   private renewable(command: GuidanceCommand, distanceNow: () => number | undefined): GuidanceCommand {
     const { way } = this;
     const later = () => {
-      const dist = way === this.way ? distanceNow() : undefined;
+      const dist = way === this.way && this.here ? distanceNow() : undefined;
       return dist === undefined ? undefined : { ...command, dist, later };
     };
     return { ...command, later };
