@@ -193,7 +193,7 @@ export class LedWalk {
     } else this.guide.second(undefined);
     if (phoneTurned !== undefined) {
       const magneticHeading = (course + phoneTurned + 360) % 360;
-      for (let i = 0; i < 3; i++) this.sendEvent({ type: "heading", magneticHeading });
+      this.sendEvent({ type: "heading", magneticHeading });
     }
     for (const tick of this.ticks) tick();
     this.workTime += performance.now() - begun;

@@ -38,7 +38,6 @@ type Surroundings = {
   readonly reroute: () => Promise<void>;
   /** Has the map SDK read out its own instruction. */
   readonly readAloud: () => void;
-  readonly arrived: () => void;
   readonly config: Pick<ConfigManager, "getConfigDomain" | "watchConfigDomain">;
   /** In milliseconds. */
   readonly now?: () => number;
@@ -273,7 +272,6 @@ export class WalkingPlanner implements SegmentPlanner {
     if (!this.segment) return;
     this.calibration.end();
     this.setStage("arrived");
-    this.surroundings.arrived();
   }
 
   private follow({ deviationAngle, enableDeviationAlert, distanceInterval }: Partial<NavigationConfig>) {

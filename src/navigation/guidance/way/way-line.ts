@@ -67,10 +67,12 @@ export class WayLine {
 
   /** The directions that the way takes between two distances from its start. Very short legs have none of their own. */
   directionsBetween(from: number, to: number, shortest = 1) {
-    return this.points.slice(1).flatMap((end, i) => {
-      const shared = Math.min(this.along[i + 1]!, to) - Math.max(this.along[i]!, from);
-      return shared >= shortest ? [bearingTo(this.points[i]!, end)] : [];
-    });
+    const directions: number[] = [];
+    for (let i = 1; i < this.points.length && this.along[i - 1]! < to; i++) {
+      const shared = Math.min(this.along[i]!, to) - Math.max(this.along[i - 1]!, from);
+      if (shared >= shortest) directions.push(bearingTo(this.points[i - 1]!, this.points[i]!));
+    }
+    return directions;
   }
 
   /** Where the way turns. */
