@@ -10,6 +10,8 @@ type Fix = { readonly accuracy: number; readonly timestamp: number; readonly gps
 
 /** Finds out from satellite fixes whether somebody has left the way, and whether they have come back to it. */
 export class OffRouteCheck {
+  /** They have left the way, and haven't come back yet. */
+  isAway = false;
   private count = 0;
   private leftAt = -Infinity;
   private last: number | undefined;
@@ -24,16 +26,19 @@ export class OffRouteCheck {
     const isWaiting = this.now() - this.leftAt < patience;
     if (isWaiting || accuracy > exactEnough || aside <= Math.max(nearWay, 2 * accuracy)) {
       this.count = 0;
-      return !isWaiting && aside <= nearWay ? "back" : undefined;
+      if (!this.isAway || isWaiting || aside > nearWay) return undefined;
+      this.isAway = false;
+      return "back";
     }
     if (++this.count < fixes) return undefined;
     this.count = 0;
     this.leftAt = this.now();
+    this.isAway = true;
     return "left";
   }
 
   /** A new way begins where the walker is. */
   startAgain() {
-    [this.count, this.leftAt] = [0, -Infinity];
+    [this.isAway, this.count, this.leftAt] = [false, 0, -Infinity];
   }
 }
