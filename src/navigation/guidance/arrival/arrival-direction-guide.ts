@@ -67,6 +67,11 @@ export class ArrivalDirectionGuide {
     return this.search !== undefined;
   }
 
+  /** It has nothing to say as long as it doesn't know where the user is and which way they face. */
+  get isLost() {
+    return this.search !== undefined && (!this.search.place.mean || this.search.heading === undefined);
+  }
+
   startArrivalGuide(target: LatLng, name: string, preferRouteAttached = false) {
     if (this.search) {
       print(`ArrivalDirectionGuide: 已运行，重启 target=${name}`);

@@ -303,7 +303,10 @@ export class WalkingPlanner implements SegmentPlanner {
     const attached = this.location?.routeAttached;
     if (!start) return true;
     if (!attached || !this.location) return false;
-    return distanceTo(pointOf(attached), start) <= Math.max(atStart, Math.min(this.location.accuracy, 30));
+    const near = Math.max(atStart, Math.min(this.location.accuracy, 30));
+    // Whoever stands on the way already needn't go back to its start.
+    const isOnWay = this.hasSdkWay && this.line.nearest(pointOf(this.location)).aside <= near;
+    return isOnWay || distanceTo(pointOf(attached), start) <= near;
   }
 
   private calibrate(greets: boolean) {
