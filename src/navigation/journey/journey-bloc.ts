@@ -210,7 +210,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     const saying = this.sayingOf(command);
     if (!saying || (saying.isReminder && (command.dist ?? 0) < shortestReminder)) return;
     // The phone points the right way by now: nobody needs to hear the rest of "too far left".
-    if (command.type === "headingCorrect" || command.type === "calibrationComplete") this.voice.takeBack("heading");
+    const isRight = command.type === "headingCorrect" || command.type === "calibrationComplete";
+    if (isRight && saying.textNow() !== "") this.voice.takeBack("heading");
     if (command.type === "journeyArrived" || command.type === "walkingSegmentArrived") this.voice.forget();
     if (!saying.isReminder) this.showOnPanel(command);
     this.voice.say(saying);
