@@ -19,6 +19,7 @@ import {
   type JourneyEvent,
   type JourneyState,
 } from "./journey-state.ts";
+import { waitingForPlace } from "../travel/place-text.ts";
 import type { JourneyTurns } from "./journey-turns.ts";
 import { wordingOf, type Wording } from "./voice/guidance-wording.ts";
 import { JourneyVoice, type Saying } from "./voice/journey-voice.ts";
@@ -39,6 +40,8 @@ export type JourneyServices = {
 const log = (line: () => string) => print(() => `JourneyBloc: ${line()}`);
 /** In metres: so near, the next turn, crossing or goal has its own words within seconds. */
 const shortestReminder = 12;
+/** In milliseconds: somebody who waits for the first position hears that it is being looked for, and that it still is. */
+const longestSilence = { first: 3000, next: 20_000 };
 const goesOn = "Kestrova持续为你导航";
 const noRoute = "路线规划失败，请按重新规划路线再试一次";
 
@@ -62,6 +65,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
   private readonly arrivalGuide: ArrivalDirectionGuide;
   private isOver = false;
   private leaveEngine = () => {};
+  private stopWaiting = () => {};
 
   constructor(
     private readonly engine: NavigationEngine,
@@ -144,6 +148,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     if (this.isOver) return undefined;
     this.isOver = true;
     this.leaveEngine();
+    this.stopWaiting();
     this.arrivalGuide.closeArrivalGuide();
     this.voice.close();
     this.vibration.releaseNavigationVibration();
@@ -185,6 +190,9 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       return log(() => `skip ${what} during calibration`);
     }
     if (type === "sdkNaviSound" && this.state.arrived) return log(() => "skip sdkNaviSound after arrived");
+    if (this.arrivalGuide.isRunning && (type === "headingDeviation" || type === "headingCorrect")) {
+      return log(() => `skip ${type} while the place itself is being found`);
+    }
     this.say(command);
     this.vibrateFor(command);
     if (type === "journeyArrived") this.leadTo(this.state.journey.destination, this.state.journey.destinationName);
@@ -202,7 +210,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     const saying = this.sayingOf(command);
     if (!saying || (saying.isReminder && (command.dist ?? 0) < shortestReminder)) return;
     // The phone points the right way by now: nobody needs to hear the rest of "too far left".
-    if (command.type === "headingCorrect" || command.type === "calibrationComplete") this.voice.takeBack("heading");
+    const isRight = command.type === "headingCorrect" || command.type === "calibrationComplete";
+    if (isRight && saying.textNow() !== "") this.voice.takeBack("heading");
     if (command.type === "journeyArrived" || command.type === "walkingSegmentArrived") this.voice.forget();
     if (!saying.isReminder) this.showOnPanel(command);
     this.voice.say(saying);
@@ -302,10 +311,23 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       if (!origin || this.arrivalGuide.isRunning) return;
       log(() => 'stage → preparing, start arrivalGuide(origin, "出发点")');
       this.arrivalGuide.startArrivalGuide(origin, "出发点", true);
+      this.breakSilenceAfter(longestSilence.first);
     } else if (old === "preparing" && stage && stage !== "preparing" && this.arrivalGuide.isRunning) {
       log(() => `stage preparing → ${stage}, stop arrivalGuide`);
       this.arrivalGuide.stopArrivalGuide();
     }
+  }
+
+  private breakSilenceAfter(milliseconds: number) {
+    this.stopWaiting();
+    this.stopWaiting = this.services.later(milliseconds, () => {
+      if (this.state.stage !== "preparing" || !this.arrivalGuide.isRunning) return;
+      this.voice.say({
+        ...{ topic: "waiting", category: "nav_instruction", priority: "normal" },
+        textNow: () => (this.state.stage === "preparing" && this.arrivalGuide.isLost ? waitingForPlace : ""),
+      });
+      this.breakSilenceAfter(longestSilence.next);
+    });
   }
 
   private logEvent({ type, segIndex, linkIndex, soundText }: GuidanceCommand) {

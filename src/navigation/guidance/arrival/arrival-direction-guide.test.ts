@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Listeners } from "../../../platform/listeners.ts";
 import { place, type Metres } from "../way/way-for-tests.ts";
-import { ArrivalDirectionGuide } from "./arrival-direction-guide.ts";
+import { ArrivalDirectionGuide, type ArrivalSenses } from "./arrival-direction-guide.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -12,7 +12,7 @@ function setUp() {
   let compassUsers = 0;
   let speaking: { end: (interrupted: boolean) => void; timer: ReturnType<typeof setTimeout> } | undefined;
   const headings = new Listeners<number>();
-  const locations = new Listeners<{ lat: number; lng: number; accuracy: number }>();
+  const locations = new Listeners<Parameters<Parameters<ArrivalSenses["onLocation"]>[0]>[0]>();
   const steps = new Listeners<void>();
   const guide = new ArrivalDirectionGuide(
     {
@@ -45,9 +45,9 @@ function setUp() {
     compassUsers: () => compassUsers,
     heard: () => heard.splice(0),
     face: (heading: number) => headings.tell(heading),
-    stand: (at: Metres, accuracy = 5, seconds = 1) => {
-      const { latitude, longitude } = place(at);
-      locations.tell({ lat: latitude, lng: longitude, accuracy });
+    stand: (at: Metres, accuracy = 5, seconds = 1, onWay?: Metres) => {
+      const point = (metres: Metres) => ({ lat: place(metres).latitude, lng: place(metres).longitude });
+      locations.tell({ ...point(at), accuracy, ...(onWay && { routeAttached: point(onWay) }) });
       vi.advanceTimersByTime(seconds * 1000);
     },
     step: () => steps.tell(),
@@ -95,6 +95,18 @@ test("a sentence is finished, then what is true by then is said; a new search ne
   face(0);
   stand([0, 0]);
   expect(heard()).toEqual(["cut off", "出发点在您的前方，距离40米"]);
+});
+
+test("the start of a way is looked for from where the user is, not from the way's nearest point", () => {
+  const { guide, heard, face, stand, step } = setUp();
+  guide.startArrivalGuide(place([0, 40]), "出发点", true);
+  face(0);
+  stand([0, 0], 5, 5);
+  expect(heard()).toEqual([]);
+  stand([0, 10], 5, 5, [0, 40]);
+  step();
+  stand([0, 17], 5, 5, [0, 20]);
+  expect(heard()).toEqual(["出发点在您的前方，距离30米", "出发点在您的前方，距离20米"]);
 });
 
 /** Ten minutes beside the goal: positions drift to another error every 25 seconds, the compass wavers between two words. */

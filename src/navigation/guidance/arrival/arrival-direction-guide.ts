@@ -67,6 +67,11 @@ export class ArrivalDirectionGuide {
     return this.search !== undefined;
   }
 
+  /** It has nothing to say as long as it doesn't know where the user is and which way they face. */
+  get isLost() {
+    return this.search !== undefined && (!this.search.place.mean || this.search.heading === undefined);
+  }
+
   startArrivalGuide(target: LatLng, name: string, preferRouteAttached = false) {
     if (this.search) {
       print(`ArrivalDirectionGuide: 已运行，重启 target=${name}`);
@@ -77,10 +82,13 @@ export class ArrivalDirectionGuide {
     const { senses } = this;
     void senses.startCompassUpdates();
     const locate = ({ lat, lng, accuracy, routeAttached }: Location) => {
-      const at = preferRouteAttached ? routeAttached : { lat, lng };
-      if (!at) return false;
+      if (preferRouteAttached && !routeAttached) return false;
+      const own = { latitude: lat, longitude: lng };
+      const attached = preferRouteAttached && { latitude: routeAttached!.lat, longitude: routeAttached!.lng };
+      // Beside the way, its nearest point isn't where the user is.
+      const isThere = attached && distanceTo(own, attached) <= Math.max(noticeableMetres, accuracy);
       search.accuracy = accuracy;
-      search.place.add({ latitude: at.lat, longitude: at.lng }, accuracy);
+      search.place.add(isThere ? attached : own, accuracy);
       return true;
     };
     search.undo = [

@@ -9,6 +9,8 @@ const atStart = { least: 3, most: 30 };
 /** Without a position for so many milliseconds, nobody knows which way leads on from where the walker is. */
 const lostAfter = 8000;
 
+const reachOf = ({ accuracy }: LocationData) => Math.max(atStart.least, Math.min(accuracy, atStart.most));
+
 /** Where a walker is, on their way or beside it, and which way leads on from there. */
 export class WalkerOnWay {
   line = new WayLine([]);
@@ -46,8 +48,12 @@ export class WalkerOnWay {
     const [start] = this.line.points;
     if (!start) return true;
     if (!location?.routeAttached) return false;
-    const reach = Math.max(atStart.least, Math.min(location.accuracy, atStart.most));
-    return distanceTo(pointOf(location.routeAttached), start) <= reach;
+    return distanceTo(pointOf(location.routeAttached), start) <= reachOf(location);
+  }
+
+  get isOnWay() {
+    const { location } = this;
+    return location?.routeAttached !== undefined && this.line.nearest(pointOf(location)).aside <= reachOf(location);
   }
 
   /** Where the way sets out, seen from where the phone points. */

@@ -157,7 +157,7 @@ export class WalkingPlanner implements SegmentPlanner {
     const isNew = this.walker.locate(location);
     if (!this.segment || this.stage === "arrived") return;
     if (this.stage === "preparing") {
-      if (this.walker.isAtStart) this.calibrate();
+      if (this.maySetOut) this.calibrate();
       return;
     }
     if (!isNew) return;
@@ -280,9 +280,14 @@ export class WalkingPlanner implements SegmentPlanner {
     this.compass.setOn(this.isAlertWanted && !this.isHidden && isTime);
   }
 
+  /** Whoever stands on the way already needn't go back to its start. */
+  private get maySetOut() {
+    return this.walker.isAtStart || (this.hasSdkWay && this.walker.isOnWay);
+  }
+
   /** First to the way's start, then turned along it. */
   private prepare() {
-    if (this.walker.isAtStart) return this.calibrate();
+    if (this.maySetOut) return this.calibrate();
     this.baseline = undefined;
     this.setStage("preparing");
   }
