@@ -11,7 +11,9 @@ export function fillConversation(page: Page, filling: Filling) {
     const canvas = new OffscreenCanvas(360, 640);
     const brush = canvas.getContext("2d")!;
     const begin = Date.now() - (texts + photos) * 1000;
-    const statements = [];
+    const statements: Parameters<typeof databases.transact>[1][number][] = [
+      { sql: "INSERT OR IGNORE INTO t_conversations (id, created_at, updated_at) VALUES ('default', 0, 0)" },
+    ];
     for (let at = 0; at < texts + photos; at++) {
       const id = String(begin + at * 1000);
       const photo = at < texts ? null : `${files.documentsDirectory}/bench/${at}.jpg`;
