@@ -123,6 +123,9 @@ test("the app killed in the middle of an answer keeps what was shown, and photos
   expect(messages[2]).toMatchObject({ streaming: false, kind: "interaction" });
   expect(await second.rows("PRAGMA integrity_check")).toEqual([{ integrity_check: "ok" }]);
   await second.manager.deleteMessageById(messages[1]!.id);
+  // The text that was read is still there, and shows the same photo.
+  expect(variants.filter((file) => second.files.exists(file))).toEqual(variants);
+  await second.manager.deleteMessageById(messages[0]!.id);
   expect(variants.filter((file) => second.files.exists(file))).toEqual([]);
   await expect(second.manager.deleteMessageById(messages[1]!.id)).rejects.toThrow(
     `Message not found: ${messages[1]!.id}`,

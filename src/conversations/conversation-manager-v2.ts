@@ -192,9 +192,22 @@ export class ConversationManagerV2 {
     this.withdrawArrivals(({ message }) => message.id === messageId);
     const deleted = await deletion;
     if (!deleted) return false;
-    await this.deleteFilesOf(deleted.parts);
+    await this.deleteFilesOf(await this.partsOnlyIn(deleted, conversation));
     this.tellOf("MessageRemoved", deleted, conversation);
     return true;
+  }
+
+  /** The photo of a sheet stands in two messages: the user's own, and the one with its text. */
+  private async partsOnlyIn({ parts }: ChatMessage, { userId }: Conversation) {
+    const pathOf = (part: MessagePart) => ("filePath" in part ? part.filePath : undefined);
+    if (!parts.some(pathOf)) return [];
+    try {
+      const others = new Set((await this.storage.loadPartsWithFiles(userId)).map(pathOf));
+      return parts.filter((part) => !others.has(pathOf(part)));
+    } catch (error) {
+      log(() => `查找附件文件失败: ${printed(error)}`);
+      return [];
+    }
   }
 
   /** Marked before its stream ends, a reply is not saved by its own end. */
@@ -218,8 +231,7 @@ export class ConversationManagerV2 {
   private async deleteFilesOf(parts: readonly MessagePart[]) {
     for (const part of parts) {
       if ((part.kind !== "image" && part.kind !== "file") || !part.filePath) continue;
-      const variants = part.kind === "image" ? [toThumbnailImagePath(part.filePath), toHdImagePath(part.filePath)] : [];
-      for (const path of [part.filePath, ...variants]) {
+      for (const path of [part.filePath, toThumbnailImagePath(part.filePath), toHdImagePath(part.filePath)]) {
         if (!this.files.exists(path)) continue;
         try {
           await this.files.delete(path);

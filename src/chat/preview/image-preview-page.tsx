@@ -23,34 +23,36 @@ export function ImagePreviewPage({ args, close }: PageProps<ImagePreviewArgs>) {
     else close();
   };
   return (
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it is heard as a picture, not as a button
-    <div
-      ref={picture}
-      className={styles["page"]}
-      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the frame around the picture hears the fingers, too
-      role="img"
-      aria-label={isBroken || hasNothing ? "图像，图片加载失败" : "图像"}
-      tabIndex={-1}
-      onClick={tap}
-      onKeyDown={({ key }) => (key === "Enter" || key === " " || key === "Escape") && tap()}
-    >
-      {isBroken || hasNothing ? (
-        <span className={styles["broken"]}>
-          <Icon name="warning" size={50} />
-        </span>
-      ) : (
-        <TransformWrapper
-          ref={zoom}
-          minScale={1}
-          maxScale={3}
-          doubleClick={{ disabled: true }}
-          onPinchStop={({ state, resetTransform }) => state.scale < smallestZoom && void resetTransform()}
-        >
-          <TransformComponent wrapperClass={styles["frame"]!} contentClass={styles["frame"]!}>
-            <PictureImage path={url ? undefined : args.imagePath} url={url} onFail={() => setBroken(true)} />
-          </TransformComponent>
-        </TransformWrapper>
-      )}
-    </div>
+    <main className={styles["page"]}>
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it is heard as a picture, not as a button */}
+      <div
+        ref={picture}
+        className={styles["picture"]}
+        // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the frame around the picture hears the fingers, too
+        role="img"
+        aria-label={isBroken || hasNothing ? "图像，图片加载失败" : "图像"}
+        tabIndex={-1}
+        onClick={tap}
+        onKeyDown={({ key }) => (key === "Enter" || key === " " || key === "Escape") && tap()}
+      >
+        {isBroken || hasNothing ? (
+          <span className={styles["broken"]}>
+            <Icon name="warning" size={50} />
+          </span>
+        ) : (
+          <TransformWrapper
+            ref={zoom}
+            minScale={1}
+            maxScale={3}
+            doubleClick={{ disabled: true }}
+            onPinchStop={({ state, resetTransform }) => state.scale < smallestZoom && void resetTransform()}
+          >
+            <TransformComponent wrapperClass={styles["frame"]!} contentClass={styles["frame"]!}>
+              <PictureImage path={url ? undefined : args.imagePath} url={url} onFail={() => setBroken(true)} />
+            </TransformComponent>
+          </TransformWrapper>
+        )}
+      </div>
+    </main>
   );
 }
