@@ -27,12 +27,12 @@ export function FloorDetectionScreen({ tab, services }: TabPageProps & { service
   const isShown = useIsShown();
   const start = useRef<HTMLElement>(null);
   const content = contentOf(state);
-  useWayToStart(start, isShown && content !== "loading" ? content : undefined);
+  useWayToStart(start, isShown && content !== "loading" && content !== "noBarometer" ? content : undefined);
   // It takes five seconds to know: by then the user may be anywhere on the page.
   useArrivalAnnouncement(isShown && content === "noBarometer" ? noBarometer : undefined);
   const add = () => bloc.add({ type: "AddElevatorRequested" });
   const notice = (text: string, onPress?: () => void) => (
-    <NoticeCard text={text} onPress={onPress} ref={(card) => void (start.current = card)} />
+    <NoticeCard key={text} text={text} onPress={onPress} ref={(card) => void (start.current = card)} />
   );
   switch (content) {
     case "loading":
@@ -95,11 +95,13 @@ export function FloorDetectionScreen({ tab, services }: TabPageProps & { service
 function useWayToStart(start: RefObject<HTMLElement | null>, content: string | undefined) {
   useEffect(() => {
     if (content === undefined) return;
-    const timer = setTimeout(() => {
+    const lead = () => {
       const focused = document.activeElement;
       if (!focused || focused.matches("body, h1")) requestAccessibilityFocus(start.current);
-    }, 60);
-    return () => clearTimeout(timer);
+    };
+    // At once, and when the list of modes has closed.
+    const timers = [60, 400].map((delay) => setTimeout(lead, delay));
+    return () => timers.forEach(clearTimeout);
   }, [start, content]);
 }
 
