@@ -30,13 +30,25 @@ async function openFloors() {
     users.tell(door.currentState);
   };
   const data = new BuildingDataService(phone.platform.files, door);
-  const lift = (id: string, name: string) => ({
-    ...{ id, name, floorHeight: 3, hPaPerFloor: 0.36, createdAt: now, lastVisitedAt: now, calibrationCount: 0 },
+  const lift = (id: string, name: string, latitude: number) => ({
+    ...{
+      id,
+      name,
+      latitude,
+      longitude: 120.1235,
+      floorHeight: 3,
+      hPaPerFloor: 0.36,
+      createdAt: now,
+      lastVisitedAt: now,
+      calibrationCount: 0,
+    },
   });
   const calibrations = Object.entries(floors).map(([label, height]) => ({
     ...{ buildingId: "A", label, pressure: ground - height * lossPerFloor, isManual: true, timestamp: now },
   }));
-  await data.addBuilding(lift("A", "银河大厦"), calibrations);
+  await data.addBuilding(lift("A", "银河大厦", 31.1969), calibrations);
+  const others = calibrations.map((floor) => ({ ...floor, buildingId: "B" }));
+  await data.addBuilding(lift("B", "星光大厦", 31.2069), others);
   const services = floorServices({ get, platform: phone.platform }, data);
   const pages = get(PageStack);
   const shown = new ShownPart(pages.entries[0]!.shown);
@@ -76,6 +88,8 @@ const hums = () => app.phone.sounds.filter(({ asset, state }) => asset.includes(
 
 async function begin(origin: string, target: string) {
   const { bloc, phone } = app;
+  // Another user's files are read anew, which takes real time.
+  await until(() => bloc.state.floorLabels.length > 0);
   phone.setPressure(ground - floors[origin as keyof typeof floors] * lossPerFloor);
   await pass(1);
   bloc.add({ type: "FloorOriginSelected", label: origin });
@@ -160,6 +174,38 @@ test.each(Object.entries(waysOut))(
     expect(app.spoken()).toEqual(["1楼，到了"]);
   },
 );
+
+test("without a pressure no ride begins, and the user hears why", async () => {
+  const { phone, bloc, pages, announced } = app;
+  phone.setPressure(undefined);
+  await pass(4);
+  bloc.add({ type: "FloorTrackingStartRequested" });
+  await pass(1);
+  expect(pages.top.name).toBe("/main");
+  expect(announced).toEqual(["无法获取气压数据"]);
+});
+
+test("the position changes the lift only after a return, says so, and never during a ride", async () => {
+  const { phone, bloc, announced } = app;
+  expect(bloc.state.building?.name).toBe("银河大厦");
+  const other = bloc.state.buildings.find(({ name }) => name === "星光大厦")!;
+  const comeBack = async () => {
+    phone.toBackground();
+    await pass(1);
+    phone.toForeground();
+    await pass(5);
+  };
+  await comeBack();
+  expect(announced).toEqual([]);
+  phone.setPosition({ latitude: other.latitude!, longitude: other.longitude! });
+  await begin("1", "5");
+  await pass(5);
+  expect(bloc.state.building?.name).toBe("银河大厦");
+  app.pages.back();
+  await comeBack();
+  expect(bloc.state.building?.name).toBe("星光大厦");
+  expect(announced).toEqual(["电梯已换成星光大厦"]);
+});
 
 test("a target that is only swiped past the origin leaves it where it was", () => {
   const { bloc } = app;

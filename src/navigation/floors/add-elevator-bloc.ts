@@ -48,6 +48,8 @@ export type AddElevatorServices = {
   readonly asking: FloorPermissions;
 };
 
+/** They have the numbers from 1 on. */
+export const firstRows = 2;
 const longestFloor = 8;
 export const longestName = 30;
 const smallestDifference = 0.1;
@@ -62,7 +64,7 @@ const isCalibrated = (row: CalibrationRow): row is Required<CalibrationRow> => r
 
 /** A new lift: its house's name, and the floors that the user measures on the way. */
 export class AddElevatorBloc extends Bloc<AddElevatorEvent, AddElevatorState> {
-  private nextRow = 3;
+  private nextRow = firstRows + 1;
   /** The same at the next try: nothing is kept twice. */
   private readonly buildingId = crypto.randomUUID();
   private place: Promise<LatLng | undefined> | undefined;
@@ -71,7 +73,7 @@ export class AddElevatorBloc extends Bloc<AddElevatorEvent, AddElevatorState> {
     private readonly services: AddElevatorServices,
     private readonly surroundings: { readonly announcer: Announcer; readonly close: (id: string) => void },
   ) {
-    const rows = [1, 2].map((id) => ({ id, label: "" }));
+    const rows = Array.from({ length: firstRows }, (_, i) => ({ id: i + 1, label: "" }));
     super({ name: "", rows, isBusy: false, showsLocationHint: false });
   }
 

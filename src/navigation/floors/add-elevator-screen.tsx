@@ -7,7 +7,13 @@ import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
 import { floorName } from "../../positioning/floors/floor-calibration.ts";
-import { AddElevatorBloc, isReadyToSave, type AddElevatorServices, type CalibrationRow } from "./add-elevator-bloc.ts";
+import {
+  AddElevatorBloc,
+  firstRows,
+  isReadyToSave,
+  type AddElevatorServices,
+  type CalibrationRow,
+} from "./add-elevator-bloc.ts";
 import styles from "./elevator-form.module.css";
 
 type AddElevatorScreenProps = PageProps<undefined, string> & { services: AddElevatorServices };
@@ -91,6 +97,8 @@ function FloorCard({ row: { id, label, pressure }, bloc }: { row: CalibrationRow
           type="text"
           autoComplete="off"
           enterKeyHint="done"
+          // Whoever adds a floor goes on with its name.
+          autoFocus={id > firstRows}
           aria-label="输入楼层数字"
           placeholder="输入楼层数字"
           value={label}

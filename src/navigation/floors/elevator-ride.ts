@@ -38,6 +38,7 @@ const slopeOfRest = 0.015;
 const restAfter = 200;
 /** Without a motion that was felt (stairs, a very soft lift) the pressure must rest for so long. */
 const unfeltRest = 4000;
+const arrivalWait = 2000;
 const restingDifference = 0.02;
 const directionAfter = 600;
 const directionDifference = 0.05;
@@ -51,6 +52,8 @@ export class ElevatorRide {
   private slopeSeen = false;
   private lowSlopeSince: number | undefined;
   private motionSince = 0;
+  /** Since when the car's motion isn't felt any more. */
+  private idleSince: number | undefined;
   /** Since when the car has been standing at the target. */
   private standingSince: number | undefined;
   private wrongWays = 0;
@@ -65,7 +68,7 @@ export class ElevatorRide {
     this.history = [...this.history.filter(({ time }) => time >= now - memory), { pressure, time: now }];
     this.noticeStop(now);
     const { isMoving: wasMoving, rideStarted } = this.state;
-    const isMoving = this.feeler.active;
+    const isMoving = this.feeler.active || this.isAboutToArrive(now);
     if (isMoving && !wasMoving) this.begin(pressure, now);
     else if (isMoving) this.checkDirection(now);
     else this.state = { ...this.state, expectedDirection: undefined };
@@ -73,6 +76,18 @@ export class ElevatorRide {
     if (!this.hasArrived(now)) return false;
     this.state = noRide;
     return true;
+  }
+
+  /** "Stopped" would be said into the arrival. */
+  private isAboutToArrive(now: number) {
+    if (this.feeler.active || !this.state.isMoving) return false;
+    this.idleSince ??= now;
+    return now - this.idleSince < arrivalWait && this.isAtTarget();
+  }
+
+  private isAtTarget() {
+    const { targetPressure, tolerance } = this.plan;
+    return targetPressure !== undefined && Math.abs(mean(this.history) - targetPressure) <= tolerance + hair;
   }
 
   /** The car's last pull is too soft to feel: that it stands is told by the pressure. */
@@ -100,6 +115,7 @@ export class ElevatorRide {
   private begin(pressure: number, now: number) {
     this.slopeSeen = false;
     this.lowSlopeSince = undefined;
+    this.idleSince = undefined;
     this.motionSince = now;
     this.wrongWays = 0;
     const before = this.history.findLast(({ time }) => time <= now - 1000);
@@ -129,14 +145,9 @@ export class ElevatorRide {
   }
 
   private hasArrived(now: number) {
-    const { targetPressure, tolerance } = this.plan;
     const change = this.change(now);
-    const isThere =
-      targetPressure !== undefined &&
-      change !== undefined &&
-      Math.abs(change) < restingDifference &&
-      Math.abs(mean(this.history) - targetPressure) <= tolerance + hair;
-    if (!isThere) {
+    const isStanding = change !== undefined && Math.abs(change) < restingDifference;
+    if (!isStanding || !this.isAtTarget()) {
       this.standingSince = undefined;
       return false;
     }

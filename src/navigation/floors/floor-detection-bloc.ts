@@ -403,6 +403,7 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     const isMuted = !this.state.isMuted;
     this.signals?.setMuted(isMuted);
     this.change({ isMuted });
+    this.surroundings.announcer.announce(isMuted ? "已静音" : "已取消静音");
     // The manager logs a failure; the choice holds until the app ends.
     await this.services.config.updateConfigDomain("floorDetection", { isMuted }).catch(() => {});
   }

@@ -1,5 +1,6 @@
 import { useEffect, useRef, type RefObject } from "react";
 import { useAppSettings } from "../../ui/behaviours/use-app-settings.ts";
+import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useBloc } from "../../ui/behaviours/use-bloc.ts";
 import { requestAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useIsShown } from "../../ui/behaviours/use-shown.ts";
@@ -15,6 +16,7 @@ import styles from "./floor-detection-screen.module.css";
 import { useFloorState } from "./use-floor-state.ts";
 
 const title = "自动检测楼层";
+const noBarometer = "你的手机型号不支持气压计，无法使用自动检测楼层功能";
 
 /** Where somebody says, before the lift comes, from which floor to which they go. */
 export function FloorDetectionScreen({ tab, services }: TabPageProps & { services: FloorDetectionServices }) {
@@ -25,10 +27,12 @@ export function FloorDetectionScreen({ tab, services }: TabPageProps & { service
   const isShown = useIsShown();
   const start = useRef<HTMLElement>(null);
   const content = contentOf(state);
-  useWayToStart(start, isShown && content !== "loading" ? content : undefined);
+  useWayToStart(start, isShown && content !== "loading" && content !== "noBarometer" ? content : undefined);
+  // It takes five seconds to know: by then the user may be anywhere on the page.
+  useArrivalAnnouncement(isShown && content === "noBarometer" ? noBarometer : undefined);
   const add = () => bloc.add({ type: "AddElevatorRequested" });
   const notice = (text: string, onPress?: () => void) => (
-    <NoticeCard text={text} onPress={onPress} ref={(card) => void (start.current = card)} />
+    <NoticeCard key={text} text={text} onPress={onPress} ref={(card) => void (start.current = card)} />
   );
   switch (content) {
     case "loading":
@@ -36,7 +40,7 @@ export function FloorDetectionScreen({ tab, services }: TabPageProps & { service
     case "noPermission":
       return notice("暂未开启运动与健身权限，无法使用自动楼层检测功能，去设置", () => void openSettings());
     case "noBarometer":
-      return notice("你的手机型号不支持气压计，无法使用自动检测楼层功能");
+      return notice(noBarometer);
     case "noElevator":
       return notice("需预先添加电梯并校准常去楼层，坐电梯时会自动检测提醒已到达目标楼层", add);
     case "ready":
@@ -91,11 +95,13 @@ export function FloorDetectionScreen({ tab, services }: TabPageProps & { service
 function useWayToStart(start: RefObject<HTMLElement | null>, content: string | undefined) {
   useEffect(() => {
     if (content === undefined) return;
-    const timer = setTimeout(() => {
+    const lead = () => {
       const focused = document.activeElement;
       if (!focused || focused.matches("body, h1")) requestAccessibilityFocus(start.current);
-    }, 60);
-    return () => clearTimeout(timer);
+    };
+    // At once, and when the list of modes has closed.
+    const timers = [60, 400].map((delay) => setTimeout(lead, delay));
+    return () => timers.forEach(clearTimeout);
   }, [start, content]);
 }
 

@@ -4,6 +4,7 @@ import { Listeners } from "../../platform/listeners.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import { BuildingDataService } from "./building-data-service.ts";
+import { deleteFloorFiles } from "./delete-floor-files.ts";
 import { nearestBuilding, type Building } from "./building.ts";
 
 /** Who has signed in. */
@@ -105,10 +106,11 @@ test("nobody sees another user's lifts, and a user's files can be deleted", asyn
   await added;
   expect(await service.loadBuildings()).toEqual([]);
   await service.addBuilding(lift("B"), floorsOf("B", "1", "2"));
-  expect(await service.cleanUserData("hong")).toBe(true);
-  expect(await service.loadBuildings()).toEqual([]);
+  expect(await deleteFloorFiles(files, "hong")).toBe(true);
   door.enter("ming");
   expect((await service.loadBuildings()).map(({ id }) => id)).toEqual(["A"]);
+  door.enter("hong");
+  expect(await service.loadBuildings()).toEqual([]);
 });
 
 test("only a lift within 200 metres is near", () => {

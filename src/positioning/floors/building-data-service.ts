@@ -4,7 +4,7 @@ import { printed } from "../../core/printed-form.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import { buildingFromJson, type Building } from "./building.ts";
-import { deleteFloorFiles, floorFolder } from "./delete-floor-files.ts";
+import { floorFolder } from "./delete-floor-files.ts";
 import { FloorFile } from "./floor-file.ts";
 import { floorCalibrationFromJson, type FloorCalibration } from "./floor-calibration.ts";
 
@@ -103,21 +103,6 @@ export class BuildingDataService {
     });
   }
 
-  /** Deletes all that a user has of lifts and floors. False when it failed. */
-  async cleanUserData(userId: string) {
-    try {
-      await this.inTurn(async () => {
-        await deleteFloorFiles(this.files, userId);
-        this.forget();
-      });
-      log(() => `已清理用户数据 - ${userId}`);
-      return true;
-    } catch (error) {
-      log(() => `清理用户数据失败 - ${printed(error)}`);
-      return false;
-    }
-  }
-
   private async replace(folder: string, id: string, changes: BuildingChange & { calibrationCount?: number }) {
     const all = await this.buildings.load(folder);
     if (!all.some((building) => building.id === id)) return;
@@ -163,14 +148,10 @@ export class BuildingDataService {
     const { userId: old, currentUserId } = this;
     if (currentUserId === old) return;
     this.userId = currentUserId;
-    this.forget();
-    log(() => `用户切换 ${printed(old)} -> ${printed(currentUserId)}`);
-    this.userListeners.tell();
-  }
-
-  private forget() {
     this.buildings.forget();
     this.calibrations.forget();
+    log(() => `用户切换 ${printed(old)} -> ${printed(currentUserId)}`);
+    this.userListeners.tell();
   }
 }
 

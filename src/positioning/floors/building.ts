@@ -51,8 +51,6 @@ const storedBuilding = z.pipe(
 /** Fails when a field that must be there is missing or of the wrong kind. */
 export const buildingFromJson = (json: unknown): Building => storedBuilding.parse(json);
 
-export const printBuilding = ({ id, name }: Building) => `Building(id: ${id}, name: ${name})`;
-
 /** The nearest one within 200 metres. */
 export function nearestBuilding(buildings: readonly Building[], place: LatLng): Building | undefined {
   let nearest: { building: Building; distance: number } | undefined;

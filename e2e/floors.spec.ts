@@ -1,0 +1,31 @@
+import { expect, test } from "@playwright/test";
+
+test("two floors are measured, and the lift's arrival on one of them is heard", async ({ page }) => {
+  await page.goto("/?phone=simulated&user=ming");
+  await page.getByRole("slider", { name: "识别模式" }).click();
+  await page.getByRole("button", { name: "楼层检测" }).click();
+  await page.getByRole("button", { name: /^自动检测楼层。需预先添加电梯/ }).click();
+  await page.getByRole("textbox", { name: "大楼名称" }).fill("银河大厦");
+  const measure = async (floor: string) => {
+    await page.getByRole("textbox", { name: "输入楼层数字" }).first().fill(floor);
+    await page.getByRole("button", { name: "校准", exact: true }).first().click();
+    await expect(page.getByText(new RegExp(`^${floor}楼 `))).toBeVisible();
+  };
+  await measure("1");
+  await page.evaluate(() => window.phone!.rideElevator(2));
+  await measure("3");
+  await page.getByRole("button", { name: "完成" }).click();
+
+  await expect(page.getByRole("slider", { name: "出发楼层" })).toHaveAttribute("aria-valuetext", "1");
+  await page.getByRole("slider", { name: "出发楼层" }).focus();
+  await page.keyboard.press("ArrowUp");
+  await expect(page.getByRole("slider", { name: "目标楼层" })).toHaveAttribute("aria-valuetext", "1");
+  await page.getByRole("button", { name: /^开始乘坐电梯/ }).click();
+  await expect(page.getByRole("button", { name: "停止检测" })).toBeVisible();
+  await page.evaluate(() => window.phone!.rideElevator(-2));
+  await expect(page.getByText("1楼", { exact: true })).toBeAttached();
+  const heard = await page.evaluate(() => window.phone!.spoken.map(({ text }) => text).slice(-2));
+  expect(heard).toEqual(["下行中", "1楼，到了"]);
+  await page.getByRole("button", { name: "停止检测" }).click();
+  await expect(page.getByRole("slider", { name: "出发楼层" })).toHaveAttribute("aria-valuetext", "1");
+});
