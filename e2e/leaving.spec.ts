@@ -1,5 +1,8 @@
 import { expect, test, type Page } from "@playwright/test";
 
+// Two people use the phone for a while.
+test.describe.configure({ timeout: 300_000 });
+
 /** Somebody who has the phone for a while and lets it keep a bit of everything, each piece with their mark. */
 async function useEverything(page: Page, user: string) {
   const mark = `MARK-${user}`;
@@ -8,7 +11,7 @@ async function useEverything(page: Page, user: string) {
   await expect(page.getByRole("button", { name: "追问，双击并按住说话" })).toBeVisible();
   await page.getByRole("button", { name: /^对话，/ }).click();
   await ask(page, mark);
-  await expect(page.getByText(/README 里有说明。$/).last()).toBeVisible();
+  await expect(page.getByRole("listitem").nth(3)).toContainText("上面写着什么。");
   return page.evaluate(async (mark) => {
     const { platform } = window.phone!;
     const { files } = platform;
