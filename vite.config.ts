@@ -20,7 +20,15 @@ export default defineConfig({
     assetsInlineLimit: 0,
     rolldownOptions: {
       // Error texts name the kind of an error.
-      output: { keepNames: true },
+      output: {
+        keepNames: true,
+        // Every page needs these: in one piece they come sooner and smaller than in thirty.
+        codeSplitting: {
+          groups: [
+            { name: "house", test: /\/src\/(core|ui\/(behaviours|icons|modules|pages|pieces|tabs))\/.*\.tsx?$/ },
+          ],
+        },
+      },
     },
   },
 });

@@ -1,5 +1,8 @@
 import { expect, test, type Page } from "@playwright/test";
 
+// Two people use the phone for a while.
+test.describe.configure({ timeout: 300_000 });
+
 /** Somebody who has the phone for a while and lets it keep a bit of everything, each piece with their mark. */
 async function useEverything(page: Page, user: string) {
   const mark = `MARK-${user}`;
@@ -8,7 +11,7 @@ async function useEverything(page: Page, user: string) {
   await expect(page.getByRole("button", { name: "追问，双击并按住说话" })).toBeVisible();
   await page.getByRole("button", { name: /^对话，/ }).click();
   await ask(page, mark);
-  await expect(page.getByText(/README 里有说明。$/).last()).toBeVisible();
+  await expect(page.getByRole("listitem").filter({ hasText: "上面写着什么。" })).toBeVisible();
   return page.evaluate(async (mark) => {
     const { platform } = window.phone!;
     const { files } = platform;
@@ -63,6 +66,9 @@ test("an account that is deleted while an answer comes leaves nothing behind, an
 }) => {
   const friend = await useEverything(page, "an");
   const friendsPlaces = await placesOf(page, Object.values(friend));
+  // A search that found nothing would prove nothing: conversations, photos, places, floors and settings are among them.
+  for (const kept of ["/databases-", "/image/lookout", "favorites.json", "buildings.json", "app_config_"])
+    expect(friendsPlaces.join()).toContain(kept);
   const user = await useEverything(page, "ming");
   expect((await placesOf(page, Object.values(user))).length).toBeGreaterThanOrEqual(friendsPlaces.length);
   await page.evaluate(async (mark) => {

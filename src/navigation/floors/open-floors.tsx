@@ -1,3 +1,4 @@
+import { UserData } from "../../core/user-data.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../../ui/modules/feature-module.ts";
 import { AddElevatorScreen } from "./add-elevator-screen.tsx";
 import { EditElevatorScreen } from "./edit-elevator-screen.tsx";
@@ -8,6 +9,7 @@ import { floorServices } from "./floor-services.ts";
 
 export function open(surroundings: FeatureSurroundings): FeatureParts {
   const services = floorServices(surroundings);
+  surroundings.get(UserData).join("电梯楼层", services.data);
   return {
     Tab: ({ tab }) => <FloorDetectionScreen tab={tab} services={services} />,
     pages: [

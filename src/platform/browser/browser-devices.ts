@@ -28,6 +28,11 @@ export function browserDevices(ground: PlatformGround): Devices {
   provideAccessibility(channels);
   provideHaptics(channels);
   provideImageSaver(channels);
+  // A browser can't see WeChat: the customer service opens as a web page, which may lead there.
+  channels.provide("com.kestrova.app/wechat_customer_service", {
+    isWeChatInstalled: () => true,
+    openCustomerService: () => false,
+  });
   provideMap(ground, openTownMap(assets), browserPositions, browserHeadings);
   const system = new BrowserSystem();
   return {
