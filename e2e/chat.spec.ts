@@ -36,7 +36,7 @@ test("a question is answered aloud while the answer still comes, and both stay",
     .toEqual(["已打开对话", inUse]);
   await page.close();
   await second.getByRole("button", { name: "知道了" }).click();
-  await expect(second.getByText(inUse)).toBeVisible();
+  await expect(second.getByRole("region", { name: "对话记录" }).getByText(inUse)).toBeVisible();
   await openTab(second, "识别");
   await second.waitForTimeout(350); // a second tap on the bar comes too soon before
   await openTab(second, "对话");

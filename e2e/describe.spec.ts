@@ -69,7 +69,7 @@ test("a photo is told aloud, asked about, and kept in the conversation", async (
   expect(await page.evaluate(() => window.phone!.sounds.length)).toBe(1);
 
   await page.getByRole("button", { name: /^对话，/ }).click();
-  const messages = page.getByRole("listitem");
+  const messages = page.locator("li:has([data-message])");
   await expect(messages).toHaveCount(4);
   await expect(messages.nth(1)).toContainText("绿色");
   await expect(messages.nth(2)).toContainText("上面写着什么");

@@ -108,9 +108,10 @@ const waysOut: Record<string, WayOut> = {
     },
     says: { "the phone asks whether it may listen": holdHint },
   },
+  // The page that opens says so.
   "the phone may not listen": {
     way: ({ refuse }) => refuse(),
-    says: { "the phone asks whether it may listen": "需要开启麦克风，才能提问" },
+    says: { "the phone asks whether it may listen": "" },
   },
   "nothing was said": {
     way: async ({ letGo }) => {

@@ -15,14 +15,16 @@ export class NoticePages {
   ) {}
 
   /** Ends when the user has come back. */
-  askForMicrophone = () => this.askFor("microphone", "麦克风", "提问");
-  askForPhotos = () => this.askFor("photos", "相册", "选照片");
-
-  private async askFor(type: PermissionType, permission: string, action: string) {
+  async askForMicrophone() {
+    const speech = translateKey("A00211", { permission: "麦克风", action: "提问" });
     void this.userAgent.stopAll();
-    if (!this.screenReader.isOn) this.userAgent.speakText(translateKey("A00211", { permission, action }));
-    const title = "需要以下权限才能继续使用";
-    await this.pages.open(permissionRequestRoute, { permissions: [type], title });
+    if (!this.screenReader.isOn) this.userAgent.speakText(speech);
+    await this.askFor("microphone");
+  }
+
+  /** The page itself says what is missing. Ends when the user has come back. */
+  async askFor(permission: PermissionType) {
+    await this.pages.open(permissionRequestRoute, { permissions: [permission], title: "需要以下权限才能继续使用" });
   }
 
   /** After what has come of an answer. Ends when the user has come back. */

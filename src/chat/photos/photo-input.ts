@@ -58,7 +58,7 @@ export class PhotoInput {
     try {
       if (!(await this.ensurePhotoPermission())) {
         log("相册权限未授予，跳转权限申请页面");
-        return await notices.askForPhotos();
+        return await notices.askFor("photos");
       }
       void userAgent.stopAll();
       await work();

@@ -313,7 +313,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
       if (this.isCutOff) return;
       if (typeof heard === "object") return this.say(translateKey("A00165"));
       log(() => `没有提问: ${heard}`);
-      if (heard === "refused") await this.notices.askForMicrophone();
+      if (heard === "refused") await this.notices.askFor("microphone");
       else if (heard === "notHeld") this.say(translateKey("A00163"));
       else if (heard === "cancelled") this.surroundings.announcer.announce(translateKey("A00146"));
       else this.say("提问中断了，请再问一次");

@@ -1,0 +1,99 @@
+import { beforeAll, expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { PageStack } from "../ui/pages/page-stack.ts";
+import { showTestApp } from "./show-test-app.ts";
+
+let app: Awaited<ReturnType<typeof showTestApp>>;
+beforeAll(async () => {
+  app = await showTestApp();
+  app.phone.setPermission("photos", "granted");
+  await page.getByRole("button", { name: /^对话，4之/ }).click();
+});
+
+const askForLatest = () => app.phone.openLink("kestrova://recognize-latest-photo");
+const albumButton = () => page.getByRole("button", { name: "从相册选照片" });
+const description = "一扇蓝色的门。";
+
+async function picture() {
+  const canvas = new OffscreenCanvas(300, 200);
+  canvas.getContext("2d")!.fillRect(0, 0, 150, 200);
+  return canvas.convertToBlob({ type: "image/png" });
+}
+
+/** How many photos have been sent so far. */
+async function sent() {
+  const received = await app.phone.platform.fetch("/local/received?path=v1/image");
+  return ((await received.json()) as { times?: number }).times ?? 0;
+}
+
+const answerWith = (text: string) =>
+  app.phone.platform.fetch("/local/faults", {
+    method: "POST",
+    body: JSON.stringify({ path: "v1/image", stream: { pieces: [text] } }),
+  });
+
+type Case = { way: () => unknown; says?: string; sends?: number };
+const cases: Record<string, Case> = {
+  "the album may not be opened": {
+    way: () => {
+      app.phone.setPermission("photos", "permanentlyDenied");
+      askForLatest();
+    },
+    says: "还没有获得相册权限，请去设置里允许",
+  },
+  "no photo is chosen": {
+    way: async () => {
+      app.phone.photoLibrary.pick = async () => undefined;
+      await albumButton().click();
+      await expect.element(albumButton()).toHaveFocus();
+    },
+  },
+  "the album is empty": {
+    way: () => {
+      app.phone.photoLibrary.photos.length = 0;
+      askForLatest();
+    },
+    says: "相册中没有照片",
+  },
+  "the file is no picture": {
+    way: () => {
+      app.phone.photoLibrary.photos.push({ name: "a/b\\c.png", image: new Blob(["no picture"]) });
+      askForLatest();
+    },
+    says: "这张图片打不开，请换一张试试",
+  },
+  "a second request comes at once": {
+    way: async () => {
+      await answerWith("一只猫。");
+      app.phone.photoLibrary.photos.push({ name: "", image: await picture() });
+      askForLatest();
+      askForLatest();
+    },
+    says: "一只猫。",
+    sends: 1,
+  },
+};
+
+test.each(Object.entries(cases))("%s: one sentence at most, and the next photo is described", async (_, wanted) => {
+  const { phone, get } = app;
+  const { way, says, sends = 0 } = wanted;
+  phone.spoken.length = 0;
+  const before = await sent();
+  await way();
+  // Who waits is asked to.
+  const heard = () => phone.spoken.map(({ text }) => text).filter((text) => text !== "请稍等");
+  if (says) await expect.poll(heard).toContain(says);
+  // By then anything more would have been said.
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(heard()).toEqual(says ? [says] : []);
+  expect((await sent()) - before).toBe(sends);
+
+  get(PageStack).popToFirst();
+  await expect.element(albumButton()).toBeVisible();
+  phone.setPermission("photos", "granted");
+  phone.photoLibrary.photos.push({ name: "门.png", image: await picture() });
+  await answerWith(description);
+  askForLatest();
+  await expect.poll(heard).toContain(description);
+  await expect.element(page.getByRole("listitem").last()).toHaveTextContent(description);
+});
