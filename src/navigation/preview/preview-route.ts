@@ -1,6 +1,7 @@
 import { pageRoute } from "../../core/page-route.ts";
 import type { RouteInfo } from "../../positioning/map-sdk/route-info.ts";
 import type { Journey, Segment } from "../guidance/journey/journey.ts";
+import type { Ride } from "./ride/ride-lines.ts";
 
 export type PreviewedWalk = {
   readonly route: RouteInfo;
@@ -17,7 +18,7 @@ export type PreviewedTrip = {
 export const routeDetailRoute = pageRoute<PreviewedTrip>("/route-detail");
 
 export type RideLine = {
-  readonly ride: Segment;
+  readonly ride: Ride;
   /** Among the ride's lines. */
   readonly selectedLine: number;
 };
