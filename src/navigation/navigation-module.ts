@@ -1,5 +1,6 @@
 import type { FeatureModule } from "../ui/modules/feature-module.ts";
 import { placeMapRoute, placeRoute } from "./place/place-route.ts";
+import { lineStopsRoute, routeDetailRoute, routePreviewRoute, segmentMapRoute } from "./preview/preview-route.ts";
 import { endpointSearchRoute, routeConfirmRoute } from "./routes/confirm/route-confirm-route.ts";
 import { searchRoute } from "./search/search-route.ts";
 
@@ -8,7 +9,10 @@ const journeyTypes = ["walking", "transit", "driving"];
 export const navigationModule: FeatureModule = {
   name: "navigation",
   tab: "navigation",
-  routes: [searchRoute, placeRoute, placeMapRoute, routeConfirmRoute, endpointSearchRoute],
+  routes: [
+    ...[searchRoute, placeRoute, placeMapRoute, routeConfirmRoute, endpointSearchRoute],
+    ...[routePreviewRoute, routeDetailRoute, lineStopsRoute, segmentMapRoute],
+  ],
   destinations: [
     {
       path: "navigation",

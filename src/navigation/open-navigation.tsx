@@ -25,6 +25,7 @@ import { NavigationIntentRecognitionService } from "./intent/navigation-intent-r
 import { JourneyHost } from "./journey/journey-host.ts";
 import { useJourneyHost } from "./journey/use-journey-host.tsx";
 import { openJourneys } from "./open-journeys.tsx";
+import { previewPages } from "./preview/open-preview.tsx";
 import { TravelScreen, type TravelScreenServices } from "./travel/travel-screen.tsx";
 import { openPlaces } from "./open-places.tsx";
 import { NavigationActionExecutor } from "./voice-button/navigation-action.ts";
@@ -45,7 +46,7 @@ export function open(surroundings: FeatureSurroundings): FeatureParts {
     useJourneyHost(tab, get(JourneyHost), journeys);
     return <TravelScreen tab={tab} services={services} />;
   }
-  return { Tab, pages };
+  return { Tab, pages: [...pages, ...previewPages(surroundings)] };
 }
 
 function travelServices(

@@ -1,4 +1,4 @@
-import type { BusSegment } from "./transit-route.ts";
+import type { BusSegment, RouteTransitMode } from "./transit-route.ts";
 
 /** How people call a line: "12路" for "12路(火车站--体育中心)", "3号线" for "地铁3号线(番禺广场-机场北)". */
 export function simplifyTransitName(lineName: string, isSubway: boolean) {
@@ -31,3 +31,16 @@ export function terminalOf(lineName: string) {
 /** As a passenger counts them: the one where they get off included. Some answers list the stops and don't count them. */
 export const stopsRidden = ({ viaCount, viaStops }: Pick<BusSegment, "viaCount" | "viaStops">) =>
   Math.max(viaCount, viaStops.length) + 1;
+
+const kinds: Readonly<Record<RouteTransitMode, (line: string) => string>> = {
+  bus: (line) => `${line}公交车`,
+  brt: (line) => `${line}公交车`,
+  subway: (line) => `地铁${line}`,
+  railway: (line) => `${line}列车`,
+  tram: (line) => (line.startsWith("有轨电车") ? line : `有轨电车${line}`),
+  ferry: (line) => (line.endsWith("轮渡") ? line : `${line}轮渡`),
+};
+
+/** With what one rides: "12路公交车", "地铁1号线". */
+export const lineText = ({ name, type }: { readonly name: string; readonly type: RouteTransitMode }) =>
+  kinds[type](simplifyTransitName(name.trim(), type === "subway"));

@@ -30,7 +30,7 @@ const walksLimit = 10_000;
 const transitLimit = 8000;
 /** In metres: so far the user may have gone while the start counts as the same. */
 const sameStart = 50;
-const ownPosition = "我的位置";
+export const ownPosition = "我的位置";
 
 const sentences = {
   tooFar: "目的地距离太远，无法规划步行路线",

@@ -8,8 +8,9 @@ import { PillButton } from "../../../ui/pieces/pill-button.tsx";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
+import { routeDetailRoute, routePreviewRoute } from "../../preview/preview-route.ts";
 import type { JourneyStart } from "./journey-start.ts";
-import { RouteConfirmBloc, type RouteConfirmNeighbours } from "./route-confirm-bloc.ts";
+import { ownPosition, RouteConfirmBloc, type RouteConfirmNeighbours } from "./route-confirm-bloc.ts";
 import styles from "./route-confirm-page.module.css";
 import { endpointSearchRoute, type EndpointSearch, type WayWish } from "./route-confirm-route.ts";
 import { shownRoutes, type RouteConfirmState } from "./route-confirm-state.ts";
@@ -38,6 +39,13 @@ export function RouteConfirmPage({ args, neighbours, journeys }: RouteConfirmPag
     const { journey } = bloc;
     if (journey) void journeys.start(journey, ui);
   };
+  const preview = () => {
+    const { journey } = bloc;
+    if (!journey) return;
+    const route = state.routes[state.selectedRouteIndex];
+    if (travelMode === "walking") void ui.pages.open(routePreviewRoute, { route: route!, journey });
+    else void ui.pages.open(routeDetailRoute, { journey, startName: state.originPoi?.name ?? ownPosition });
+  };
   const retry = () => {
     setRetried(true);
     bloc.add({ type: "retried" });
@@ -49,9 +57,14 @@ export function RouteConfirmPage({ args, neighbours, journeys }: RouteConfirmPag
       title="路线规划"
       footer={
         isBarShown && (
-          <PushButton look="primary" isDisabled={isLoading || count === 0} onPress={start}>
-            <Icon name="navigation" /> 开始导航
-          </PushButton>
+          <div className={styles["actions"]}>
+            <PushButton isDisabled={isLoading || count === 0} onPress={preview}>
+              路线详情
+            </PushButton>
+            <PushButton look="primary" isDisabled={isLoading || count === 0} onPress={start}>
+              <Icon name="navigation" /> 开始导航
+            </PushButton>
+          </div>
         )
       }
     >
@@ -119,7 +132,7 @@ function Endpoints({ state, bloc }: { state: RouteConfirmState; bloc: RouteConfi
   return (
     <div className={styles["endpoints"]}>
       <Button className={styles["endpoint"]!} onPress={() => void changeOrigin()}>
-        <span>起点</span> {originPoi?.name ?? "我的位置"}
+        <span>起点</span> {originPoi?.name ?? ownPosition}
       </Button>
       <Button className={styles["endpoint"]!} onPress={() => void changeDestination()}>
         <span>终点</span> {destinationPoi.name}

@@ -1,0 +1,74 @@
+import type { Shown } from "../../../core/shown.ts";
+import type { ScreenReader } from "../../../platform/screen-reader.ts";
+import { withTimeLimit } from "../../../platform/time-limit.ts";
+import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
+import type { LocationProvider } from "../../../positioning/location-provider.ts";
+import { effectivePoint } from "../../../positioning/map-sdk/location-data.ts";
+import type { NavigationTtsHelper } from "../../guidance/navigation-tts-helper.ts";
+import { placeTextOf, waitingForPlace } from "../../travel/place-text.ts";
+
+export type PlaceAnswerServices = {
+  readonly amap: Pick<AmapNativeService, "getOnceLocation" | "reGeocodeWithCoordinate">;
+  readonly provider: Pick<LocationProvider, "isLocating" | "refreshAddress">;
+  readonly createVoice: () => NavigationTtsHelper;
+  readonly screenReader: ScreenReader;
+};
+
+const searchLimit = 10_000;
+/** A screen reader first says what was pressed. */
+const landing = 1000;
+/** Who waits longer hears that the place is being looked for. */
+const silence = 1500;
+
+/** Says where the user is when they ask for it on a page, and falls silent with that page. */
+export class PlaceAnswer {
+  private readonly voice: NavigationTtsHelper;
+  private isSearching = false;
+  private isOver = false;
+
+  constructor(
+    private readonly services: PlaceAnswerServices,
+    private readonly page: Shown,
+  ) {
+    this.voice = services.createVoice();
+  }
+
+  async tell() {
+    if (this.isSearching) return;
+    this.isSearching = true;
+    const patience = setTimeout(() => this.say(waitingForPlace), silence);
+    const pause = this.services.screenReader.isOn ? landing : 0;
+    const [place] = await Promise.all([this.find(), new Promise((resolve) => setTimeout(resolve, pause))]);
+    clearTimeout(patience);
+    this.isSearching = false;
+    if (!place) return this.say("无法获取当前位置");
+    if (this.isHeard) void this.voice.announceCurrentLocation(placeTextOf(place), place.accuracy);
+  }
+
+  end() {
+    this.isOver = true;
+    this.voice.releaseNavigationTts();
+  }
+
+  /** The page may have been left while the place was looked for. */
+  private get isHeard() {
+    return !this.isOver && this.page.isShown;
+  }
+
+  private say(text: string) {
+    if (this.isHeard) void this.voice.speakNavigationText(text, "nav_instruction", "high");
+  }
+
+  private find() {
+    return withTimeLimit(this.search(), searchLimit, "The place").catch(() => undefined);
+  }
+
+  /** A position from before this page would be old news, unless positions still come. */
+  private async search() {
+    const { amap, provider } = this.services;
+    const here = provider.isLocating ? await provider.refreshAddress() : await amap.getOnceLocation();
+    if (!here || here.address) return here;
+    const found = await amap.reGeocodeWithCoordinate(effectivePoint(here));
+    return found && { ...found, accuracy: here.accuracy };
+  }
+}

@@ -1,0 +1,31 @@
+import { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
+import { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import { LocationProvider } from "../../positioning/location-provider.ts";
+import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
+import { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
+import { featurePage, type FeaturePage, type FeatureSurroundings } from "../../ui/modules/feature-module.ts";
+import { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import { JourneyStart } from "../routes/confirm/journey-start.ts";
+import { TransitSegmentMapScreen, type SegmentMapServices } from "./map/transit-segment-map-screen.tsx";
+import { lineStopsRoute, routeDetailRoute, routePreviewRoute, segmentMapRoute } from "./preview-route.ts";
+import { LineStopsScreen } from "./ride/line-stops-screen.tsx";
+import { RouteDetailScreen } from "./ride/route-detail-screen.tsx";
+import { RoutePreviewScreen } from "./walk/route-preview-screen.tsx";
+
+/** What one can know of a way before leaving. */
+export function previewPages({ get, platform }: FeatureSurroundings): readonly FeaturePage[] {
+  const setOut = { journeys: get(JourneyStart), reader: get(AccessibilityServiceHelper) };
+  const services: SegmentMapServices = {
+    maps: new NativeMapOperations(platform.channels),
+    amap: get(AmapNativeService),
+    provider: get(LocationProvider),
+    createVoice: () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer()),
+    screenReader: platform.screenReader,
+  };
+  return [
+    featurePage(routePreviewRoute, (props) => <RoutePreviewScreen {...props} maps={services.maps} services={setOut} />),
+    featurePage(routeDetailRoute, (props) => <RouteDetailScreen {...props} services={setOut} />),
+    featurePage(lineStopsRoute, (props) => <LineStopsScreen {...props} services={services} />),
+    featurePage(segmentMapRoute, (props) => <TransitSegmentMapScreen {...props} services={services} />),
+  ];
+}

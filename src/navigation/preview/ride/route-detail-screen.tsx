@@ -1,0 +1,14 @@
+import type { PageProps } from "../../../ui/pages/page-context.ts";
+import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
+import type { PreviewedTrip } from "../preview-route.ts";
+import { SetOutButton, type SetOutServices } from "../set-out-button.tsx";
+import { SegmentList } from "./segment-list.tsx";
+
+type RouteDetailScreenProps = PageProps<PreviewedTrip> & { services: SetOutServices };
+
+/** A trip by bus and metro, leg by leg. It begins with the first line of each ride, whichever one reads about here. */
+export const RouteDetailScreen = ({ args: { journey, startName }, services }: RouteDetailScreenProps) => (
+  <ScreenFrame title="路线详情" footer={<SetOutButton journey={journey} services={services} />}>
+    <SegmentList journey={journey} startName={startName} />
+  </ScreenFrame>
+);
