@@ -1,4 +1,5 @@
 import { UserData } from "../../core/user-data.ts";
+import { deleteFloorFiles } from "../../positioning/floors/delete-floor-files.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../../ui/modules/feature-module.ts";
 import { AddElevatorScreen } from "./add-elevator-screen.tsx";
 import { EditElevatorScreen } from "./edit-elevator-screen.tsx";
@@ -9,7 +10,8 @@ import { floorServices } from "./floor-services.ts";
 
 export function open(surroundings: FeatureSurroundings): FeatureParts {
   const services = floorServices(surroundings);
-  surroundings.get(UserData).join("电梯楼层", services.data);
+  const { get, platform } = surroundings;
+  get(UserData).join("电梯楼层", { cleanUserData: (userId) => deleteFloorFiles(platform.files, userId) });
   return {
     Tab: ({ tab }) => <FloorDetectionScreen tab={tab} services={services} />,
     pages: [
