@@ -5,6 +5,7 @@ import { ShownPart } from "../core/shown.ts";
 import { Listeners } from "../platform/listeners.ts";
 import { FloorDetectionBloc } from "../navigation/floors/floor-detection-bloc.ts";
 import { floorServices } from "../navigation/floors/floor-services.ts";
+import { seeded } from "../navigation/floors/test-rides.ts";
 import { BuildingDataService } from "../positioning/floors/building-data-service.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { startTestApp, until } from "./start-test-app.ts";
@@ -66,6 +67,8 @@ beforeEach(async () => {
   app = await openFloors();
   // From here on only timers count: rides pass in no time.
   vi.useFakeTimers();
+  // Hand and barometer tremble the same way each time.
+  vi.spyOn(Math, "random").mockImplementation(seeded(1));
   // Sensors begin anew, with them.
   app.phone.toBackground();
   await pass(0.2);
@@ -75,6 +78,7 @@ beforeEach(async () => {
 afterEach(() => {
   app.bloc.close();
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 /** In steps of the barometer: whoever waits for an answer goes on in between. */
@@ -150,9 +154,10 @@ test.each(Object.entries(waysOut))(
       expect(app.spoken().includes("5楼，到了"), stage).toBe(hasArrived);
       announced.length = 0;
       await way.leave();
-      await pass(0.2);
       if (hasArrived && way.says) pages.back(); // there was nothing left to measure
-      await pass(1);
+      // A permission is asked for behind what is being written, which takes real time.
+      await until(() => !bloc.state.isTracking);
+      await pass(1.2);
       expect(hums(), stage).toEqual([]);
       expect(bloc.state.isTracking, stage).toBe(false);
       expect(pages.entries.filter(({ name, phase }) => name === "/elevator-ride" && phase !== "leaving")).toEqual([]);
