@@ -18,6 +18,7 @@ const progressSchema = z.object({
   currentLinkIndex: whole,
   iconTypeName: text,
   currentRoadName: text,
+  nextRoadName: text,
 });
 
 const pointSchema = z
@@ -37,6 +38,7 @@ export function readProgress(info: unknown): SdkProgress | undefined {
     linkIndex: rest.currentLinkIndex,
     iconTypeName: rest.iconTypeName,
     roadName: rest.currentRoadName,
+    nextRoadName: rest.nextRoadName,
   };
 }
 

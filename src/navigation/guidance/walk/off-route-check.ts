@@ -12,7 +12,8 @@ type Fix = { readonly accuracy: number; readonly timestamp: number; readonly gps
 export class OffRouteCheck {
   /** They have left the way, and haven't come back yet. */
   isAway = false;
-  private count = 0;
+  /** Fixes in a row that lie off the way. */
+  count = 0;
   private leftAt = -Infinity;
   private last: number | undefined;
 

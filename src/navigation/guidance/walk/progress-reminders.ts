@@ -25,6 +25,10 @@ export class ProgressReminders {
     private readonly askForInstruction: () => void,
   ) {}
 
+  get figures() {
+    return { walked: this.walked, lastBroadcast: this.askedAt, initial: this.whole };
+  }
+
   /** After a new way, what was walked on the old one still counts. */
   changeWay(length: number) {
     this.whole = length + this.walked;

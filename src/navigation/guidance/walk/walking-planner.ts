@@ -1,6 +1,8 @@
 import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import type { NavigationConfig } from "../../../core/configuration/navigation-config.ts";
 import { print } from "../../../core/print.ts";
+import { Listeners } from "../../../platform/listeners.ts";
+import { haversineDistance } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import { directionPhrase } from "../../../positioning/spoken-measures.ts";
@@ -11,11 +13,13 @@ import type { SegmentPlanner } from "../engine/segment-planner.ts";
 import type { Segment } from "../journey/journey.ts";
 import type { Step } from "../journey/step.ts";
 import { analyzeLinks } from "../way/analyze-links.ts";
+import { analyseCrossingOrder } from "../way/crossing-order.ts";
 import { WayLine } from "../way/way-line.ts";
 import { Calibration } from "./calibration.ts";
 import { HeadingCheck, rightAngle } from "./heading-check.ts";
 import { mergeSteps } from "./merge-steps.ts";
 import { OffRouteCheck } from "./off-route-check.ts";
+import type { PlannerDebugEvent, PlannerSnapshot } from "./planner-snapshot.ts";
 import { ProgressReminders } from "./progress-reminders.ts";
 import { isSdkSoundHeard } from "./sdk-sounds.ts";
 import { WalkerOnWay } from "./walker-on-way.ts";
@@ -30,6 +34,7 @@ export type SdkProgress = {
   readonly linkIndex?: number | undefined;
   readonly iconTypeName?: string | undefined;
   readonly roadName?: string | undefined;
+  readonly nextRoadName?: string | undefined;
 };
 
 type Surroundings = {
@@ -90,6 +95,8 @@ export class WalkingPlanner implements SegmentPlanner {
   private readonly calibration: Calibration;
   private readonly offRoute: OffRouteCheck;
 
+  private readonly debugEvents = new Listeners<PlannerDebugEvent>();
+
   constructor(private readonly surroundings: Surroundings) {
     const now = (this.now = surroundings.now ?? (() => performance.now()));
     const emit = (command: GuidanceCommand) => this.emit(command);
@@ -120,6 +127,30 @@ export class WalkingPlanner implements SegmentPlanner {
     this.calibration.end();
     this.leaveConfig();
     print("WalkingPlanner: deactivated");
+  }
+
+  /** For developers. Costs nothing while nobody listens. */
+  onDebug = (hear: (event: PlannerDebugEvent) => void) => this.debugEvents.add(hear);
+
+  snapshot(): PlannerSnapshot {
+    const { progress, place, stage } = this;
+    const { location } = this.walker;
+    const steps = this.segment?.steps ?? [];
+    const order = analyseCrossingOrder(steps);
+    const attached = location?.routeAttached;
+    return {
+      ...{ seg: place.step, link: place.link, point: place.point, steps, stage, order, attached },
+      ...{ routeRemain: progress?.routeRemain, remainTime: progress?.routeRemainTime },
+      ...{ lastSegRemain: progress?.segmentRemain, currentRoad: progress?.roadName, nextRoad: progress?.nextRoadName },
+      ...{ icon: progress?.iconTypeName, maneuver: progress && maneuverFromIconName(progress.iconTypeName) },
+      firstSound: progress !== undefined,
+      info: order.has(place.step ?? 0) ? "过马路" : "",
+      beforeTurn: order.get(place.step ?? 0) ?? true,
+      ...this.reminders.figures,
+      ...{ deviation: this.deviation, offRouteCount: this.offRoute.count, calibrating: stage === "calibrating" },
+      ...{ gpsLat: location?.lat, gpsLng: location?.lng, gpsValid: location?.gpsValid, mode: location?.mode },
+      drift: attached && haversineDistance(location.lat, location.lng, attached.lat, attached.lng),
+    };
   }
 
   get roadName() {
@@ -386,7 +417,11 @@ export class WalkingPlanner implements SegmentPlanner {
   }
 
   private emit(command: GuidanceCommand | undefined) {
-    if (this.segment && command) this.surroundings.emit(this.stamped(command));
+    if (!this.segment || !command) return;
+    this.surroundings.emit(this.stamped(command));
+    if (this.debugEvents.size > 0) {
+      this.debugEvents.tell({ timestamp: new Date(), command, snapshot: this.snapshot() });
+    }
   }
 
   /** With the place where it was given. What comes later is nothing once the walk is over. */
