@@ -41,7 +41,7 @@ const guidedWalk: Measurement = async ({ openApp }) => {
   if (delays.length === 0) throw new Error("Nothing was heard on the way");
   return [
     ["from a position to the word that it causes", median(delays), "ms"],
-    ["the page's thread a second of a guided walk", spent / seconds, "ms"],
+    ["the page's thread a second of a guided walk, the desk's map included", spent / seconds, "ms"],
   ];
 };
 export default guidedWalk;

@@ -125,6 +125,16 @@ test.each<[what: string, begin: () => unknown, end: () => unknown]>([
   expect(after.join()).not.toMatch(/前方有路口/);
 });
 
+test("stairs ahead are told also to somebody who hasn't found the direction yet", async () => {
+  const { engine } = await setOut();
+  engine.tell("stateUpdated", { stage: "calibrating", calibrating: true });
+  engine.tell("approachingLinkTurn", turnAhead(30));
+  engine.tell("sdkNaviSound", { soundText: "前方阶梯" });
+  engine.tell("sdkNaviSound", { soundText: "手机卫星定位信号弱，请注意周围环境" });
+  await seconds(9);
+  expect(spoken()).toEqual(["前方阶梯", "手机卫星定位信号弱，请注意周围环境"]);
+});
+
 test("an arrival is told, whatever comes between, and is the last word of the way", async () => {
   const { engine } = await setOut();
   engine.tell("approachingLinkTurn", turnAhead(30));

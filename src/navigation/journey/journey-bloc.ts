@@ -45,9 +45,8 @@ const longestSilence = { first: 3000, next: 20_000 };
 const goesOn = "Kestrova持续为你导航";
 const noRoute = "路线规划失败，请按重新规划路线再试一次";
 
-/** Not said while the user is still turning to the way's direction. */
+/** Not said while the user is still turning to the way's direction. Stairs and lost satellites are: a word too few is a fall. */
 const silentWhileCalibrating: ReadonlySet<GuidanceCommand["type"]> = new Set([
-  "sdkNaviSound",
   "approachingLinkJunction",
   "approachingLinkTurn",
   "linkTurnEnded",

@@ -95,7 +95,8 @@ function wordingOnTheWay(command: GuidanceCommand, place: PlaceOnJourney): Wordi
   switch (command.type) {
     case "sdkNaviSound": {
       const text = (sound: GuidanceCommand) => appendArrivalDetail(sound, nextTargetName(place));
-      return as("sdk", "nav_instruction", "normal", text, { icon: "engine" });
+      // Stairs ahead, or no satellites: neither takes the other's place.
+      return as(`sdk ${command.soundText}`, "nav_instruction", "high", text, { isLasting: true, icon: "engine" });
     }
     // Of two in a row, the first must not go for the second.
     case "approachingLinkJunction":

@@ -11,21 +11,14 @@ type WalkStatusProps = { bloc: JourneyBloc; onArrived: () => void; isExpanded: b
 
 /** How far it still is, and the way out. */
 export function WalkStatus({ bloc, onArrived, isExpanded, onExpand }: WalkStatusProps) {
-  const distance = useJourney(bloc, (state) => formatDistance(remainingMetres(state)));
-  const minutes = useJourney(bloc, (state) => Math.floor(remainingSeconds(state) / 60));
-  const arrival = useJourney(bloc, (state) => clockAfter(remainingSeconds(state)));
   const askToEnd = useAskToEnd(bloc);
-  const time = minutes >= 60 ? `${Math.floor(minutes / 60)}小时${minutes % 60}分钟` : `${minutes}分钟`;
-  const [hour, minute] = arrival.split(":").map(Number);
   return (
     <div className={styles["status"]}>
       <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>
         退出
       </PushButton>
       <div className={styles["rest"]}>
-        <p className="visually-hidden">{`剩余${distance}，${time}，${hour}点${minute}分到达`}</p>
-        <p aria-hidden className={styles["distance"]}>{`剩余${distance}  ${time}`}</p>
-        <p aria-hidden>{`${arrival}到达`}</p>
+        <RestOfWay bloc={bloc} />
         <Button className={styles["arrivedButton"]!} onPress={onArrived}>
           我已到达
         </Button>
@@ -34,6 +27,22 @@ export function WalkStatus({ bloc, onArrived, isExpanded, onExpand }: WalkStatus
         {isExpanded ? "收起" : "更多"}
       </PushButton>
     </div>
+  );
+}
+
+/** It alone is drawn anew with each step. */
+function RestOfWay({ bloc }: { bloc: JourneyBloc }) {
+  const distance = useJourney(bloc, (state) => formatDistance(remainingMetres(state)));
+  const minutes = useJourney(bloc, (state) => Math.floor(remainingSeconds(state) / 60));
+  const arrival = useJourney(bloc, (state) => clockAfter(remainingSeconds(state)));
+  const time = minutes >= 60 ? `${Math.floor(minutes / 60)}小时${minutes % 60}分钟` : `${minutes}分钟`;
+  const [hour, minute] = arrival.split(":").map(Number);
+  return (
+    <>
+      <p className="visually-hidden">{`剩余${distance}，${time}，${hour}点${minute}分到达`}</p>
+      <p aria-hidden className={styles["distance"]}>{`剩余${distance}  ${time}`}</p>
+      <p aria-hidden>{`${arrival}到达`}</p>
+    </>
   );
 }
 
