@@ -4,6 +4,7 @@ import type { MapFile } from "../../../platform/map/engine/map-file.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Journey, Segment } from "../journey/journey.ts";
 import { describeWayCommand } from "../sentences/way-sentences.ts";
+import type { PlannerDebugEvent } from "../walk/planner-snapshot.ts";
 import { WayLine } from "../way/way-line.ts";
 import { journeyOf, LedWalk } from "./led-walk-for-tests.ts";
 
@@ -34,6 +35,14 @@ async function expectSilence(walk: LedWalk) {
 test("a walk begins with its direction and ends with one arrival", async () => {
   const walk = walkTo();
   await walk.begin();
+  await walk.pass(30);
+  const { snapshot, command } = await new Promise<PlannerDebugEvent>((resolve) => {
+    walk.engine.walkingPlanner!.onDebug(resolve);
+    void walk.pass(1);
+  });
+  expect(command.type).toBe("stateUpdated");
+  expect(snapshot).toMatchObject({ stage: "navigating", seg: 0, firstSound: true, offRouteCount: 0, gpsValid: true });
+  expect(snapshot.drift).toBeLessThan(3);
   await walk.pass(1000);
   const types = typesOf(walk);
   expect(types.slice(0, 2)).toEqual(["calibrationStart", "calibrationComplete"]);

@@ -21,7 +21,7 @@ import { mergeSteps } from "./merge-steps.ts";
 import { OffRouteCheck } from "./off-route-check.ts";
 import type { PlannerDebugEvent, PlannerSnapshot } from "./planner-snapshot.ts";
 import { ProgressReminders } from "./progress-reminders.ts";
-import { isSdkSoundHeard } from "./sdk-sounds.ts";
+import { SdkSounds } from "./sdk-sounds.ts";
 import { WalkerOnWay } from "./walker-on-way.ts";
 import { WayEvents } from "./way-events.ts";
 
@@ -57,8 +57,6 @@ type PlaceInSteps = {
 
 /** Until the map SDK leads, or for so many milliseconds, nobody is told that they face the wrong way. */
 const settling = 4000;
-/** For so many metres a sentence of the map SDK holds. */
-const soundReach = 25;
 /** Degrees by which the deviation must change until the page hears of it. */
 const visibleTurn = 5;
 
@@ -80,7 +78,6 @@ export class WalkingPlanner implements SegmentPlanner {
   private baseline: number | undefined;
   /** The walker is to hear what holds now, as soon as it is known. */
   private owesInstruction = false;
-  private lastSound: { readonly text: string; readonly at: number } | undefined;
   /** The journey's first words are still to be said. */
   private greets = true;
   private isHidden = false;
@@ -95,6 +92,7 @@ export class WalkingPlanner implements SegmentPlanner {
   private readonly calibration: Calibration;
   private readonly offRoute: OffRouteCheck;
 
+  private readonly sounds = new SdkSounds();
   private readonly debugEvents = new Listeners<PlannerDebugEvent>();
 
   constructor(private readonly surroundings: Surroundings) {
@@ -280,17 +278,7 @@ export class WalkingPlanner implements SegmentPlanner {
 
   /** Only what the guidance has no words of its own for is passed on. */
   hearSdk(soundText: string) {
-    if (!this.segment || !isSdkSoundHeard(soundText)) return;
-    const { routeRemain = 0 } = this.progress ?? {};
-    const { lastSound } = this;
-    // It is also asked to read aloud: what it has said just before isn't news.
-    if (lastSound?.text === soundText && Math.abs(lastSound.at - routeRemain) < soundReach) return;
-    this.lastSound = { text: soundText, at: routeRemain };
-    const later = (): GuidanceCommand | undefined =>
-      Math.abs((this.progress?.routeRemain ?? 0) - routeRemain) < soundReach
-        ? { type: "sdkNaviSound", soundText, later }
-        : undefined;
-    this.emit({ type: "sdkNaviSound", soundText, later });
+    if (this.segment) this.emit(this.sounds.hear(soundText, () => this.progress?.routeRemain ?? 0));
   }
 
   arrive() {
