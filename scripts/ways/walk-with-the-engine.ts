@@ -1,5 +1,6 @@
 // Leads many walkers with the real guidance, compares what they are told with the ways' shape, and prints the worst places.
 //   tsx scripts/ways/walk-with-the-engine.ts assets/map/town.json [how many walks] [how many places] [--hear number of a walk]
+// WALKER=pocket leads only the walkers with that in their name.
 import { readFileSync } from "node:fs";
 import type { GuidanceCommand } from "../../src/navigation/guidance/commands/guidance-command.ts";
 import { LedWalk } from "../../src/navigation/guidance/engine/led-walk-for-tests.ts";

@@ -8,6 +8,8 @@ const firstHint = 4000;
 const nextHint = 3000;
 /** Metres along the way after which it is clear that the walker has found it: the phone may be in a pocket. */
 const foundAfter = 15;
+/** A turn so near can't wait for that: a few metres are enough. */
+const nearTurn = { ahead: 15, foundAfter: 5 };
 
 /** At a way's start, has the walker turn until the phone points along it. */
 export class Calibration {
@@ -47,9 +49,10 @@ export class Calibration {
   }
 
   /** True once the walker has gone along the way for a while. */
-  walkTo(routeRemain: number) {
+  walkTo(routeRemain: number, toNextPlace: number) {
     this.begunAt = Math.max(this.begunAt ?? routeRemain, routeRemain);
-    return this.begunAt - routeRemain >= foundAfter;
+    const enough = toNextPlace <= nearTurn.ahead ? nearTurn.foundAfter : foundAfter;
+    return this.begunAt - routeRemain >= enough;
   }
 
   /** Each second. */

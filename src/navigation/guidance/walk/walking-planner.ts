@@ -266,7 +266,9 @@ export class WalkingPlanner implements SegmentPlanner {
       if (remain <= this.baseline - 1) this.calibrate();
       return;
     }
-    if (this.stage === "calibrating" && this.calibration.walkTo(remain)) this.completeCalibration(false);
+    if (this.stage === "calibrating" && this.calibration.walkTo(remain, this.events.toNextPlace())) {
+      this.completeCalibration(false);
+    }
     if (this.stage === "navigating" && routeRemain !== undefined) {
       if (this.owesInstruction) this.tellPresentInstruction();
       this.events.moveTo(position);

@@ -95,6 +95,17 @@ export class WayEvents {
     return this.renewable(toGoal, () => this.here?.routeRemain);
   }
 
+  /** Metres to the next turn, curve or crossing. */
+  toNextPlace() {
+    const current = this.currentPiece();
+    const places = current ? this.way!.subLinks.slice(current.index) : [];
+    const metres = places.flatMap((piece) => [
+      ...(isCurve(piece) ? [this.metresTo(piece) - piece.pathLen] : []),
+      ...(hasEndEvent(piece) ? [this.metresTo(piece)] : []),
+    ]);
+    return metres.find((left) => left >= 0) ?? Infinity;
+  }
+
   /** False while there is none. */
   tellPresentInstruction() {
     const instruction = this.presentInstruction();
