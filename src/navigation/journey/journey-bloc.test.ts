@@ -189,6 +189,20 @@ test("a new journey waits for the end of the old one, and keeps its positions in
   expect([next.calls, backgroundEnds]).toEqual([["start", "visible"], 0]);
 });
 
+test("a start that takes long, and one that fails, are told", async () => {
+  const engine = new PlayedEngine();
+  const start = Promise.withResolvers<void>();
+  engine.starting = start.promise;
+  const page = new ShownPart();
+  const bloc = new JourneyBloc(engine, journey, services, page);
+  bloc.open();
+  await seconds(8);
+  start.reject(new Error("No planner"));
+  await seconds(8);
+  expect(spoken()).toEqual(["正在准备导航，请稍候", "导航启动失败，请退出后再试一次"]);
+  bloc.close();
+});
+
 test("an engine that can't stop doesn't hold the user, and a way that isn't found is told", async () => {
   const { engine, bloc, page } = await setOut();
   bloc.add({ type: "RouteFound", isFound: false });

@@ -44,6 +44,8 @@ const shortestReminder = 12;
 const longestSilence = { first: 3000, next: 20_000 };
 const goesOn = "Kestrova持续为你导航";
 const noRoute = "路线规划失败，请按重新规划路线再试一次";
+const noStart = "导航启动失败，请退出后再试一次";
+const starting = "正在准备导航，请稍候";
 
 /** Not said while the user is still turning to the way's direction. Stairs and lost satellites are: a word too few is a fall. */
 const silentWhileCalibrating: ReadonlySet<GuidanceCommand["type"]> = new Set([
@@ -93,6 +95,12 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     this.keep(config.watchConfigDomain("navigation", () => this.add({ type: "MapSettingsRefreshRequested" })));
     this.add({ type: "MapSettingsRefreshRequested" });
     this.keep(app.onChange((isInFront) => isInFront || this.add({ type: "AppBackgrounded" })));
+    this.stopWaiting = this.services.later(longestSilence.first, () =>
+      this.voice.say({
+        ...{ topic: "waiting", category: "nav_instruction", priority: "normal" },
+        textNow: () => (this.state.status === "loading" && !this.state.hasNoRoute ? starting : ""),
+      }),
+    );
     this.begin().catch((error: unknown) => {
       log(() => `导航启动失败 - ${printed(error)}`);
       this.add({ type: "RouteFound", isFound: false });
@@ -178,7 +186,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     if (isFound) return;
     this.voice.say({
       ...{ topic: "route", category: "nav_reroute", priority: "high", isLasting: true },
-      textNow: () => (this.state.hasNoRoute ? noRoute : ""),
+      textNow: () => (!this.state.hasNoRoute ? "" : this.state.status === "loading" ? noStart : noRoute),
     });
   }
 

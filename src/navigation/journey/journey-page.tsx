@@ -47,10 +47,11 @@ export function JourneyPage({ tab, journey, services, onEnded }: JourneyPageProp
 
 function Preparing({ bloc }: { bloc: JourneyBloc }) {
   const askToEnd = useAskToEnd(bloc);
+  const hasFailed = useJourney(bloc, (state) => state.hasNoRoute);
   return (
     <div className={styles["preparing"]}>
-      <TurningRing />
-      <p>正在准备导航</p>
+      {!hasFailed && <TurningRing />}
+      <p>{hasFailed ? "导航启动失败" : "正在准备导航"}</p>
       <PushButton onPress={() => void askToEnd()}>退出导航</PushButton>
     </div>
   );
