@@ -25,25 +25,36 @@ export const isOnMap = ({ latitude, longitude }: LatLng) =>
 const placed = (points: readonly (LatLng | undefined)[]) =>
   points.filter((point): point is LatLng => point !== undefined && isOnMap(point));
 
-export function drawingOfWalk(walk: Segment, startTitle: string, endTitle: string): WayDrawing {
-  const { steps, polyline = [], start, end } = walk;
-  const walked = placed(steps.flatMap(({ points }) => points));
-  const line = [walked, placed(polyline), placed([start, end])].find(({ length }) => length > 0) ?? [];
-  const markers = [
+const endMarkers = (start: LatLng | undefined, startTitle: string, end: LatLng | undefined, endTitle: string) =>
+  [
     { at: start, title: startTitle },
     { at: end, title: endTitle },
   ].flatMap(({ at, title }) => (at && isOnMap(at) ? [{ at, title }] : []));
-  return { line, markers, sight: line };
+
+function lineOfWalk({ steps, polyline = [], start, end }: Segment) {
+  const walked = placed(steps.flatMap(({ points }) => points));
+  return [walked, placed(polyline), placed([start, end])].find(({ length }) => length > 0) ?? [];
+}
+
+export function drawingOfWalk(walk: Segment, startTitle: string, endTitle: string): WayDrawing {
+  const line = lineOfWalk(walk);
+  return { line, markers: endMarkers(walk.start, startTitle, walk.end, endTitle), sight: line };
+}
+
+/** A line with its stops; where nobody knows its road, straight from one to the next. */
+function lineWithStops(polyline: readonly LatLng[], stops: readonly StopInfo[]) {
+  const stations = stops.filter(({ location }) => isOnMap(location));
+  const road = placed(polyline);
+  const markers = stations.map((stop) => {
+    const isTerminal = stop === stops[0] || stop === stops.at(-1);
+    return { at: stop.location, title: stop.name, isStation: true, isTerminal };
+  });
+  return { stations, road, line: road.length > 0 ? road : stations.map(({ location }) => location), markers };
 }
 
 export function drawingOfRide(polyline: readonly LatLng[], stops: readonly StopInfo[]): WayDrawing {
-  const stations = stops.filter(({ location }) => isOnMap(location));
-  const [road, places] = [placed(polyline), stations.map(({ location }) => location)];
-  const isTerminal = (stop: StopInfo) => stop === stops[0] || stop === stops.at(-1);
-  const markers = stations.map((stop) => {
-    return { at: stop.location, title: stop.name, isStation: true, isTerminal: isTerminal(stop) };
-  });
-  return { line: road.length > 0 ? road : places, markers, sight: sightOfRide(road, stations) };
+  const { stations, road, line, markers } = lineWithStops(polyline, stops);
+  return { line, markers, sight: sightOfRide(road, stations) };
 }
 
 const log = (line: () => string) => print(() => `TransitSegmentMapScreen: ${line()}`);
@@ -64,20 +75,16 @@ function sightOfRide(road: readonly LatLng[], stations: readonly StopInfo[]) {
   return stations.map(({ location }) => location);
 }
 
-/** Several legs, one after the other: each ride with its stops, and the two ends. */
+/** Legs one after the other: the way's ends, and each ride with its stops. */
 export function drawingOfLegs(legs: readonly Segment[], startTitle: string, endTitle: string): WayDrawing {
-  const drawings = legs.map((leg) => {
+  const drawn = legs.map((leg) => {
     const { transit, polyline = [] } = leg;
-    if (!transit) return drawingOfWalk(leg, startTitle, endTitle);
-    return drawingOfRide(polyline, [transit.departureStop, ...transit.viaStops, transit.arrivalStop]);
+    if (!transit) return { line: lineOfWalk(leg), markers: [] };
+    return lineWithStops(polyline, [transit.departureStop, ...transit.viaStops, transit.arrivalStop]);
   });
-  const line = drawings.flatMap((drawing) => drawing.line);
-  const markers = drawings.flatMap((drawing, i) => {
-    if (legs[i]!.transit) return drawing.markers;
-    // Between two legs there is the stop.
-    return drawing.markers.filter(({ title }) => (title === startTitle ? i === 0 : i === legs.length - 1));
-  });
-  return { line, markers, sight: line };
+  const line = drawn.flatMap((leg) => leg.line);
+  const ends = endMarkers(legs[0]?.start, startTitle, legs.at(-1)?.end, endTitle);
+  return { line, markers: [...drawn.flatMap(({ markers }) => markers), ...ends], sight: line };
 }
 
 export function centreOf({ sight }: WayDrawing): Partial<LatLng> {

@@ -13,8 +13,7 @@ type WayMapProps = {
   draw: () => WayDrawing;
   label: string;
   hideSystemUserLocation?: boolean;
-  /** The way is drawn: hears it, and gives back how to end what it has begun. */
-  onDrawn?: (viewId: number) => (() => void) | void;
+  onDrawn?: (viewId: number) => void;
   onCreated?: (viewId: number) => void;
   /** Somebody wants to know where they are. */
   onPlaceAsked: () => void;
@@ -29,14 +28,8 @@ export function WayMap(props: WayMapProps) {
   useEffect(() => {
     if (viewId === undefined) return;
     const life = new AbortController();
-    let end: (() => void) | void = undefined;
-    void drawWay(maps, viewId, drawing, life.signal).then(() => {
-      if (!life.signal.aborted) end = tellDrawn(viewId);
-    });
-    return () => {
-      life.abort();
-      end?.();
-    };
+    void drawWay(maps, viewId, drawing, life.signal).then(() => life.signal.aborted || tellDrawn(viewId));
+    return () => life.abort();
   }, [maps, viewId, drawing]);
   const showAll = () => {
     if (viewId !== undefined) void fitToWay(maps, viewId, drawing, true);

@@ -4,6 +4,7 @@ import { withTimeLimit } from "../../../platform/time-limit.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import { isSdkMap } from "../../../positioning/map-sdk/map-fields.ts";
 import type { StopInfo, TransitLineOption } from "../../guidance/journey/transit-info.ts";
+import { isOnMap } from "../map/way-drawing.ts";
 
 export type LineSearch = Pick<AmapNativeService, "getCachedLocation" | "searchBusLine">;
 
@@ -60,11 +61,13 @@ export function stopsBetween(stations: readonly StopInfo[], line: TransitLineOpt
       if (start < 0) continue;
       const part = way.slice(start, start + viaCount + 2);
       // The poles of the other direction stand across the road: those at the ends are known.
-      return [stops[0] ?? part[0]!, ...part.slice(1, -1), stops.at(-1) ?? part.at(-1)!];
+      return [knownStop(stops[0], part[0]!), ...part.slice(1, -1), knownStop(stops.at(-1), part.at(-1)!)];
     }
   }
   return undefined;
 }
+
+const knownStop = (own: StopInfo | undefined, found: StopInfo) => (own && isOnMap(own.location) ? own : found);
 
 /** A ring has no end: one may ride past the place where its list begins. */
 function onceMoreAround(stations: readonly StopInfo[]) {
