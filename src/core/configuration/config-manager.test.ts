@@ -81,6 +81,19 @@ test("an update during a user switch is saved for one user only", async () => {
   expect([store.voiceRateOf("a"), store.voiceRateOf("b")]).toEqual([0.5, 0.3]);
 });
 
+test("two pages change one field each, and both changes stay", async () => {
+  const { manager, events } = await setUp();
+  await Promise.all([
+    manager.updateConfigDomain("navigation", { distanceInterval: 50 }),
+    manager.updateConfigDomain("navigation", { enableVibration: false }),
+    manager.updateConfigDomain("voice", { engine: "com.example.speech" }),
+  ]);
+  const expected = { ...defaultNavigationConfig, distanceInterval: 50, enableVibration: false };
+  expect(manager.getConfigDomain("navigation")).toEqual(expected);
+  expect(events[1]?.newConfig).toEqual(expected);
+  expect(manager.getConfigDomain("voice")).toEqual({ ...defaultVoiceConfig, engine: "com.example.speech" });
+});
+
 test("a store that can't be read is not overwritten with defaults", async () => {
   const { store, manager, switchTo } = await setUp();
   await manager.updateConfigDomain("voice", voice(0.5));

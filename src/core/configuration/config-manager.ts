@@ -78,15 +78,17 @@ export class ConfigManager {
     return this.config[domain];
   }
 
-  async updateConfigDomain<D extends ConfigDomain>(domain: D, record: ConfigDomains[D]) {
+  /** A whole record, or only the fields that change: the others stay as they are stored by then. */
+  async updateConfigDomain<D extends ConfigDomain>(domain: D, change: Partial<ConfigDomains[D]>) {
     this.requireInitialized();
     await this.inTurn(async () => {
       print(() => `ConfigManager: 更新配置域: ${domain}`);
       try {
-        checkRecord(domain, record);
+        checkFields(domain, change);
         if (this.isUnread) await this.load();
         if (this.isUnread) throw new Error("已保存的配置无法读取");
         const before = this.config;
+        const record = { ...before[domain], ...change };
         this.config = { ...before, [domain]: record, lastUpdated: new Date() };
         try {
           await this.save();
@@ -266,14 +268,16 @@ function isSameRecord<D extends ConfigDomain>(domain: D, one: ConfigDomains[D], 
 /** The name of the record that a value has the fields of. Two have the same: then it is the one that was meant. */
 function recordNameOf(record: object, meant: ConfigDomain) {
   const forms = [configDomains[meant], ...Object.values(configDomains)];
-  const form = forms.find(({ defaults }) => Object.keys(defaults).every((key) => key in record));
+  const form = forms.find(({ defaults }) =>
+    Object.entries(defaults).every(([key, value]) => value === undefined || key in record),
+  );
   return form?.recordName ?? record.constructor.name;
 }
 
-function checkRecord(domain: ConfigDomain, record: object) {
+function checkFields(domain: ConfigDomain, change: object) {
   if (!Object.hasOwn(configDomains, domain)) throw new TypeError(`未知的配置域: ${domain}`);
-  const expected = configDomains[domain].recordName;
-  const actual = recordNameOf(record, domain);
+  const { recordName: expected, defaults } = configDomains[domain];
+  const actual = Object.keys(change).every((key) => key in defaults) ? expected : recordNameOf(change, domain);
   if (!writableDomains.includes(domain) || actual !== expected) {
     throw new TypeError(`配置类型不匹配: 期望 ${expected}，实际 ${actual}`);
   }

@@ -12,7 +12,10 @@ export type VoiceConfig = {
   readonly engine?: string | undefined;
 };
 
-export const defaultVoiceConfig: VoiceConfig = { locale: "zh-CN", name: "", rate: 0.7, pitch: 1, volume: 1 };
+export const defaultVoiceConfig: VoiceConfig = {
+  ...{ locale: "zh-CN", name: "", rate: 0.7, pitch: 1, volume: 1 },
+  engine: undefined,
+};
 
 const clampRate = (rate: number) => clamp(rate, 0.1, 1);
 
