@@ -1,11 +1,14 @@
 import type { FeatureModule } from "../ui/modules/feature-module.ts";
 import { confirmRoute } from "../ui/confirmation/confirm-route.ts";
 import { privacyAgreementRoute } from "./consent/privacy-agreement-route.ts";
+import { aboutRoute } from "./about/about-route.ts";
 import { helpArticleRoute } from "./help/help-article-route.ts";
+import { helpRoute } from "./help/help-route.ts";
 import { accountActionRoute, accountDeletionInfoRoute } from "./leaving/account-action-route.ts";
 import { smsLoginRoute } from "./login/sms/sms-login-route.ts";
 import { debugRoute } from "./settings/debug/debug-route.ts";
 import { shakeActionRoute, volumeKeyActionsRoute } from "./settings/shortcuts/shortcut-routes.ts";
+import { voiceSettingsRoute } from "./settings/voice/voice-settings-route.ts";
 import { feedbackRoute } from "./support/feedback-route.ts";
 import { oneClickLoginErrorRoute } from "./way-in/one-click-login-error-route.ts";
 import { updateRoute, versionIntroRoute } from "./updates/update-routes.ts";
@@ -25,7 +28,10 @@ export const accountModule: FeatureModule = {
     oneClickLoginErrorRoute,
     privacyAgreementRoute,
     webPageRoute,
+    helpRoute,
     helpArticleRoute,
+    aboutRoute,
+    voiceSettingsRoute,
     shakeActionRoute,
     volumeKeyActionsRoute,
     debugRoute,

@@ -6,16 +6,23 @@ import { PreferenceStore } from "../core/preference-store.ts";
 import { UserData } from "../core/user-data.ts";
 import { AppFileRepository } from "../conversations/photos/app-file-repository.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
+import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
+import { DeviceSpeechVoiceManager } from "../speech/output/voices/device-speech-voice-manager.ts";
+import { InstalledEngines } from "../speech/output/voices/installed-engines.ts";
 import { confirmRoute } from "../ui/confirmation/confirm-route.ts";
 import { ConfirmScreen } from "../ui/confirmation/confirm-screen.tsx";
 import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import { aboutRoute } from "./about/about-route.ts";
+import { AboutScreen } from "./about/about-screen.tsx";
 import { AgreementSigningScreen } from "./agreements/agreement-signing-screen.tsx";
 import { AgreementsService } from "./agreements/agreements-service.ts";
 import { PrivacyAgreementDialog } from "./consent/privacy-agreement-dialog.tsx";
 import { privacyAgreementRoute } from "./consent/privacy-agreement-route.ts";
 import { helpArticleRoute } from "./help/help-article-route.ts";
 import { HelpArticleScreen } from "./help/help-article-screen.tsx";
+import { helpRoute } from "./help/help-route.ts";
+import { HelpScreen } from "./help/help-screen.tsx";
 import { AccountActionConfirmScreen } from "./leaving/account-action-confirm-screen.tsx";
 import { accountActionRoute, accountDeletionInfoRoute } from "./leaving/account-action-route.ts";
 import { AccountDeletionInfoScreen } from "./leaving/account-deletion-info-screen.tsx";
@@ -30,6 +37,8 @@ import { SettingsScreen } from "./settings/settings-screen.tsx";
 import { ShakeActionPage } from "./settings/shortcuts/shake-action-page.tsx";
 import { shakeActionRoute, volumeKeyActionsRoute } from "./settings/shortcuts/shortcut-routes.ts";
 import { VolumeKeyActionsPage } from "./settings/shortcuts/volume-key-actions-page.tsx";
+import { voiceSettingsRoute } from "./settings/voice/voice-settings-route.ts";
+import { VoiceSettingsScreen } from "./settings/voice/voice-settings-screen.tsx";
 import { CustomerServiceCode } from "./support/customer-service-code.ts";
 import { feedbackRoute } from "./support/feedback-route.ts";
 import { FeedbackScreen } from "./support/feedback-screen.tsx";
@@ -43,6 +52,7 @@ import { UpdateScreen } from "./updates/update-screen.tsx";
 import { VersionIntroScreen } from "./updates/version-intro-screen.tsx";
 import { LoginScreenV2 } from "./way-in/login-screen-v2.tsx";
 import { agreementSigningRoute, loginRoute } from "./way-in/way-in-routes.ts";
+import { aboutMenu, helpQuestions } from "./web/served-menu.ts";
 import { webPageRoute } from "./web/web-page-route.ts";
 import { WebPageScreen } from "./web/web-page-screen.tsx";
 
@@ -63,10 +73,16 @@ export function open({ registry, get, platform }: FeatureSurroundings): FeatureP
     weChat: new WeChatCustomerService(platform.channels),
     code: new CustomerServiceCode(platform.files, platform.fetch),
   };
+  const mainSpeech = get(DeviceSpeechSynthesizerManager);
+  const voices = {
+    voiceManager: new DeviceSpeechVoiceManager(platform.channels, get(InstalledEngines), mainSpeech),
+    config,
+  };
+  const tabServices = { config, readProfile, speech: mainSpeech.createSynthesizer() };
+  const questions = helpQuestions(platform.fetch);
+  const menu = aboutMenu(platform.fetch);
   return {
-    Tab: ({ tab }) => (
-      <SettingsScreen tab={tab} config={config} readProfile={readProfile} hasDebugPage={import.meta.env.DEV} />
-    ),
+    Tab: ({ tab }) => <SettingsScreen tab={tab} {...tabServices} />,
     pages: [
       featurePage(loginRoute, ({ args }) => <LoginScreenV2 {...args} services={loginServices} />),
       featurePage(agreementSigningRoute, ({ args }) => (
@@ -80,7 +96,10 @@ export function open({ registry, get, platform }: FeatureSurroundings): FeatureP
       )),
       featurePage(privacyAgreementRoute, PrivacyAgreementDialog),
       featurePage(webPageRoute, WebPageScreen),
+      featurePage(helpRoute, () => <HelpScreen questions={questions} />),
       featurePage(helpArticleRoute, HelpArticleScreen),
+      featurePage(aboutRoute, () => <AboutScreen menu={menu} />),
+      featurePage(voiceSettingsRoute, () => <VoiceSettingsScreen {...voices} />),
       featurePage(shakeActionRoute, (props) => <ShakeActionPage {...props} config={config} />),
       featurePage(volumeKeyActionsRoute, (props) => (
         <VolumeKeyActionsPage {...props} config={config} hasKeys={get(VolumeShortcutTriggerService).hasKeys} />

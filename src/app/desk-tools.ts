@@ -1,17 +1,15 @@
 import { debugRoute } from "../account/settings/debug/debug-route.ts";
-import { ConfigManager } from "../core/configuration/config-manager.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
 import { NavigationTtsHelper } from "../navigation/guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "../navigation/guidance/navigation-vibration-helper.ts";
 import type { Platform } from "../platform/platform.ts";
-import type { DeskTools, DocumentTools, SpeechTools, VoiceTools } from "../platform/simulated/desk-tools.ts";
+import type { DeskTools, DocumentTools, SpeechTools } from "../platform/simulated/desk-tools.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { directionText } from "../positioning/compass-name.ts";
 import { CompassService } from "../positioning/compass-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
 import type { DeviceSpeechSynthesizer } from "../speech/output/device-speech-synthesizer.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
-import { DeviceSpeechVoiceManager } from "../speech/output/voices/device-speech-voice-manager.ts";
 import {
   channelBehaviors,
   priorityRanks,
@@ -19,7 +17,6 @@ import {
   type ChannelBehavior,
   type TtsPriority,
 } from "../speech/output/speech-utterance.ts";
-import { VoiceSettingsBloc } from "../speech/output/voices/voice-settings-bloc.ts";
 import { soundEvents, SoundPlayer, type SoundEvent } from "../speech/sounds/sound-player.ts";
 import { SystemSound } from "../speech/sounds/system-sound.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
@@ -139,7 +136,6 @@ function speechTools(registry: ServiceRegistry): SpeechTools {
         ),
       ),
     stopAll: () => void speaker().stopAll(),
-    openVoices: () => openVoices(registry),
     cues: [
       ...soundEvents.map((event) => ({
         name: soundNames[event],
@@ -158,35 +154,5 @@ function speechTools(registry: ServiceRegistry): SpeechTools {
       { name: "震动一秒", start: () => void vibration().continuousVibration(1000) },
       { name: "工作中的震动", start: () => void vibration().workingFeedback() },
     ],
-  };
-}
-
-function openVoices(registry: ServiceRegistry): VoiceTools {
-  const bloc = new VoiceSettingsBloc(registry.resolve(DeviceSpeechVoiceManager), registry.resolve(ConfigManager));
-  bloc.open();
-  return {
-    state: () => {
-      const { loading, errorMessage, engines, selectedEngine, shownVoices, selectedVoice } = bloc.state;
-      return {
-        isLoading: loading,
-        error: errorMessage,
-        engines,
-        engine: selectedEngine?.name,
-        voices: shownVoices.map(({ name, displayName }) => ({ name, label: displayName })),
-        voice: selectedVoice?.name,
-      };
-    },
-    chooseEngine: (name) => {
-      const engine = bloc.state.engines.find((one) => one.name === name);
-      if (engine) bloc.add({ type: "engineChosen", engine });
-    },
-    chooseVoice: (name) => {
-      const voice = bloc.state.shownVoices.find((one) => one.name === name);
-      if (voice) bloc.add({ type: "voiceChosen", voice });
-    },
-    close: () => {
-      bloc.subscribe(({ mayClose }) => mayClose && bloc.close());
-      bloc.add({ type: "leaveRequested" });
-    },
   };
 }

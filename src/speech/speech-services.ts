@@ -12,7 +12,6 @@ import { SpeechRecognitionClient } from "./input/recognition/speech-recognition-
 import { VadDetectors } from "./input/voice-activity/vad-detectors.ts";
 import { VoiceInputController } from "./input/voice-input-controller.ts";
 import { DeviceSpeechSynthesizerManager } from "./output/device-speech-synthesizer-manager.ts";
-import { DeviceSpeechVoiceManager } from "./output/voices/device-speech-voice-manager.ts";
 import { InstalledEngines, TtsEngineChannel } from "./output/voices/installed-engines.ts";
 import { SoundPlayer } from "./sounds/sound-player.ts";
 import { SystemSound } from "./sounds/system-sound.ts";
@@ -27,9 +26,6 @@ export function registerSpeechServices(registry: ServiceRegistry, platform: Plat
     const [engines, config] = [get(InstalledEngines), get(ConfigManager)];
     const [coordinator, events] = [get(AudioSessionCoordinator), get(AppEventBusService)];
     return new DeviceSpeechSynthesizerManager(channels, engines, config, coordinator, events);
-  });
-  one(DeviceSpeechVoiceManager, (get) => {
-    return new DeviceSpeechVoiceManager(channels, get(InstalledEngines), get(DeviceSpeechSynthesizerManager));
   });
   one(SystemSound, () => new SystemSound(channels));
   one(SoundPlayer, () => new SoundPlayer(platform.soundEffects));

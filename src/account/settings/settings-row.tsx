@@ -5,17 +5,28 @@ import styles from "./settings-row.module.css";
 type SettingsRowProps = {
   label: string;
   value?: string;
+  /** What a screen reader says, if not the label and the value. */
+  spoken?: string;
   onPress: () => void;
   /** Something that is done, not a page of its own: without an arrow, in the middle. */
   isAction?: boolean;
+  /** Set apart from the rows before it. */
+  beginsGroup?: boolean;
 };
 
 /** Leads to a page, or to a choice whose present value it shows. */
-export function SettingsRow({ label, value, onPress, isAction = false }: SettingsRowProps) {
+export function SettingsRow({
+  label,
+  value,
+  spoken,
+  onPress,
+  isAction = false,
+  beginsGroup = false,
+}: SettingsRowProps) {
   return (
     <Button
-      className={`${styles["row"]} ${isAction ? styles["action"] : ""}`}
-      aria-label={value === undefined ? label : `${label}，${value}`}
+      className={`${styles["row"]} ${isAction ? styles["action"] : ""} ${beginsGroup ? styles["group"] : ""}`}
+      aria-label={spoken ?? (value === undefined ? label : `${label}，${value}`)}
       onPress={onPress}
     >
       <span className={styles["label"]}>{label}</span>

@@ -23,7 +23,6 @@ export interface DocumentTools {
 }
 
 export type DeskUtterance = { text: string; priority: string; channel: string; channelBehavior: string };
-type Choice = { name: string; label: string };
 
 export interface SpeechTools {
   readonly priorities: readonly string[];
@@ -31,22 +30,6 @@ export interface SpeechTools {
   /** Answers when the utterance has ended: whether it was interrupted. */
   say(utterance: DeskUtterance): Promise<boolean>;
   stopAll(): void;
-  openVoices(): VoiceTools;
   /** Sounds and vibrations by name. Starting one answers the way to stop it, where it can be stopped. */
   readonly cues: readonly { name: string; start: () => void | (() => void) }[];
-}
-
-/** The choice of engine and voice. A voice is heard when it is chosen and kept when the choice is closed. */
-export interface VoiceTools {
-  state(): {
-    isLoading: boolean;
-    error: string | undefined;
-    engines: readonly Choice[];
-    engine: string | undefined;
-    voices: readonly Choice[];
-    voice: string | undefined;
-  };
-  chooseEngine(name: string): void;
-  chooseVoice(name: string): void;
-  close(): void;
 }

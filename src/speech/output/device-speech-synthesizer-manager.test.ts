@@ -44,7 +44,7 @@ const appActions: Record<string, (speech: Speech, one: { stopAndClearQueue(): un
   "stops one feature": (_, one) => one.stopAndClearQueue(),
   "stops all": ({ manager }) => manager.stopAllInstances(),
   "changes the voice": ({ config }) =>
-    config.updateConfigDomain("voice", { ...config.getConfigDomain("voice"), rate: 0.8 }),
+    config.updateConfigDomain("voice", { ...config.getConfigDomain("voice"), pitch: 0.8 }),
   "gives the engine to the voice settings": ({ manager }) => manager.reinitialize(),
   "goes to the background and back": async ({ phone }) => {
     phone.toBackground();

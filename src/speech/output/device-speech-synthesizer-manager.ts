@@ -29,6 +29,10 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
   private isInitialized = false;
   private initializing?: Promise<void>;
   private lastChange: Promise<unknown> = Promise.resolve();
+  private changeCount = 0;
+  private isLent = false;
+  /** The newest that the engine took. */
+  private workingVoice?: VoiceConfig;
   private missedEngine?: string;
   private unheardNotice?: string | undefined;
   private subscriptions: (() => void)[] = [];
@@ -45,6 +49,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
       initialize: () => this.initialize(),
       engine: () => this.engine.currentEngine,
       rate: () => this.config.getConfigDomain("voice").rate,
+      followRate: () => this.engine.followRate(this.config.getConfigDomain("voice").rate),
     });
     this.engine = new SpeechEngineSetup(this.player.plugin, engines);
   }
@@ -83,12 +88,19 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
     if (!this.isInitialized) await (this.initializing ?? this.setUp({ skipEngineVerification }));
   }
 
-  /** Takes the engine back from somebody who has used it under other settings. */
-  async reinitialize() {
+  /** Somebody tries voices: a new choice holds once the engine is given back. */
+  lendEngine() {
+    this.isLent = true;
+  }
+
+  /** Takes the engine back from somebody who has used it under other settings, once their last call to it has ended. */
+  async reinitialize(lastCall?: Promise<unknown>) {
     print("TTSManager: 重新初始化TTS实例");
+    this.isLent = false;
+    this.changeCount++;
     const silenced = this.player.stopAll();
     await this.changeEngine(async () => {
-      await silenced;
+      await Promise.allSettled([silenced, lastCall]);
       await this.setUp({ skipEngineVerification: true });
       print("TTSManager: TTS实例重新初始化完成");
     }).catch((error: unknown) => print(() => `TTSManager: 重新初始化失败 - ${printed(error)}`));
@@ -110,6 +122,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
       let missedEngine: string | undefined;
       try {
         await this.engine.apply(voice, skipEngineVerification);
+        this.workingVoice = voice;
       } catch (error) {
         if (!voice.engine || !fallsBack) throw error;
         await this.engine.apply({ ...voice, engine: undefined, name: "" });
@@ -188,12 +201,16 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
 
   private voiceConfigChanged({ domain, changeType, oldConfig, newConfig }: ConfigChangeEvent<"voice">) {
     print(() => `TTSManager: 检测到语音配置变更 - 域: ${domain}, 类型: ConfigChangeType.${changeType}`);
+    if (this.isLent || isSameVoice(oldConfig, newConfig)) return; // the next text brings a new speed
+    const change = ++this.changeCount;
     // At once: what is queued from now on is spoken with the new voice.
     const silenced = this.player.stopAll();
-    const isNewEngine = changeType === "update" && newConfig.engine !== oldConfig.engine;
     this.changeEngine(async () => {
-      print("TTSManager: 开始处理语音配置变更");
       await silenced;
+      if (change !== this.changeCount) return; // of several that wait, only the newest is set
+      print("TTSManager: 开始处理语音配置变更");
+      const former = this.workingVoice ?? oldConfig;
+      const isNewEngine = changeType === "update" && newConfig.engine !== former.engine;
       try {
         await this.setUp({ fallsBack: !isNewEngine });
         const { rate, pitch, volume } = newConfig;
@@ -203,7 +220,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
         );
       } catch (error) {
         print(() => `TTSManager: 应用新语音配置失败 - ${printed(error)}`);
-        await this.rollBack(oldConfig);
+        await this.rollBack(former);
       }
     }).catch((error: unknown) => print(() => `TTSManager: 配置变更处理错误 - ${printed(error)}`));
   }
@@ -229,3 +246,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
     print("TTSManager 音频会话配置成功 (playAndRecord + default)");
   }
 }
+
+/** Whether nothing but the speed differs. */
+const isSameVoice = (one: VoiceConfig, other: VoiceConfig) =>
+  (["locale", "name", "pitch", "volume", "engine"] as const).every((field) => one[field] === other[field]);

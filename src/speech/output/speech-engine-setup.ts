@@ -9,6 +9,8 @@ import type { TtsPlugin } from "./tts-plugin.ts";
 /** Brings the engine to the voice that the user has chosen. */
 export class SpeechEngineSetup {
   currentEngine?: string;
+  /** The speed that the engine has, or is being given. */
+  private speed: { readonly rate: number; readonly isSet: Promise<void> } | undefined;
 
   constructor(
     private readonly plugin: TtsPlugin,
@@ -31,6 +33,7 @@ export class SpeechEngineSetup {
         print(() => `TTSManager: setVoice结果 - name=${name}, locale=${locale}, result=${printed(result)}`);
       } else print(() => `TTSManager: 语音名称为空，跳过setVoice，使用引擎默认语音 - locale=${locale}`);
       await this.plugin.setSpeechRate(rate);
+      this.speed = { rate, isSet: Promise.resolve() };
       await this.plugin.setPitch(pitch);
       await this.plugin.setVolume(volume);
       print(
@@ -42,6 +45,21 @@ export class SpeechEngineSetup {
       print(() => `TTSManager: 应用语音配置失败 - ${printed(error)}`);
       throw error;
     }
+  }
+
+  /** Changes only the speed. Never fails: the former one does, too, until the next text. */
+  followRate(rate: number) {
+    if (this.speed?.rate !== rate) {
+      const isSet = this.plugin.setSpeechRate(rate).then(
+        () => {},
+        (error: unknown) => {
+          print(() => `TTSManager: 设置语速失败 - ${printed(error)}`);
+          this.speed = undefined;
+        },
+      );
+      this.speed = { rate, isSet };
+    }
+    return this.speed.isSet;
   }
 
   private async findDefaultEngine() {

@@ -12,6 +12,8 @@ export interface EngineKeeper {
   engine(): string | undefined;
   /** The engine's speed; 0.5 is natural. */
   rate(): number;
+  /** Brings the engine to that speed. Never fails. */
+  followRate(): Promise<void>;
 }
 
 /** The piece that was given to the engine. `id` tells its callbacks from those of pieces long past. */
@@ -190,6 +192,7 @@ export class SpeechPlayer {
         this.needsReset = false;
         await this.resetEngine();
       }
+      await this.keeper.followRate();
       if (this.current !== playback) {
         print(() => `TTSManager: 当前项已变更，放弃播放: ${text}`);
         return;

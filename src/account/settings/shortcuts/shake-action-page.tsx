@@ -3,7 +3,8 @@ import { shakeActions, type ShakeActionSetting } from "../../../core/configurati
 import { translateKey } from "../../../core/language/translations.ts";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
-import { OptionList } from "./option-list.tsx";
+import { OptionList } from "../options/option-list.tsx";
+import { optionsOf } from "../options/option.ts";
 import { storeShortcut } from "./store-shortcut.ts";
 
 type ShakeActionPageProps = PageProps<{ current: ShakeActionSetting }, ShakeActionSetting> & { config: ConfigManager };
@@ -19,7 +20,7 @@ export function ShakeActionPage({ args, close, config }: ShakeActionPageProps) {
     <ScreenFrame title={title}>
       <OptionList
         label={title}
-        options={shakeActions}
+        options={optionsOf(shakeActions)}
         selected={args.current}
         onChoose={(action) => void choose(action)}
       />

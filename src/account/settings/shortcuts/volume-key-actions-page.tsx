@@ -4,10 +4,11 @@ import { volumeKeyActions } from "../../../core/configuration/shortcut-config.ts
 import { translateKey } from "../../../core/language/translations.ts";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
+import { chooseOption } from "../options/option-sheet.tsx";
+import { optionsOf } from "../options/option.ts";
 import { SettingsRow } from "../settings-row.tsx";
 import type { VolumeKeyActions } from "./shortcut-routes.ts";
 import { storeShortcut } from "./store-shortcut.ts";
-import { chooseVolumeKeyAction } from "./volume-key-action-sheet.tsx";
 import styles from "./volume-key-actions-page.module.css";
 
 const keys = [
@@ -21,7 +22,8 @@ export function VolumeKeyActionsPage({ args, config, hasKeys }: VolumeKeyActions
   const { pages, announcer } = useUi();
   const [actions, setActions] = useState(args);
   const choose = async (field: keyof VolumeKeyActions) => {
-    const action = await chooseVolumeKeyAction(pages, actions[field]);
+    const title = translateKey("A00238");
+    const action = await chooseOption(pages, { title, options: optionsOf(volumeKeyActions), selected: actions[field] });
     if (action === undefined) return;
     if (await storeShortcut(config, { [field]: action })) setActions((others) => ({ ...others, [field]: action }));
     else announcer.announce(translateKey("A00130"));

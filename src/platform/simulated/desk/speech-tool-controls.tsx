@@ -1,7 +1,6 @@
 import { useRef, useState } from "react";
-import type { SpeechTools, VoiceTools } from "../desk-tools.ts";
+import type { SpeechTools } from "../desk-tools.ts";
 import type { SimulatedPhone } from "../simulated-phone.ts";
-import { useWatched } from "./use-watched.ts";
 
 /** Lets everything that the app can say, sound and vibrate be heard without the feature that does so. */
 export function SpeechToolControls({ phone }: { phone: SimulatedPhone }) {
@@ -10,7 +9,6 @@ export function SpeechToolControls({ phone }: { phone: SimulatedPhone }) {
   return (
     <>
       <Utterances speech={speech} />
-      <Voices speech={speech} />
       <Cues speech={speech} />
     </>
   );
@@ -59,45 +57,6 @@ function Utterances({ speech }: { speech: SpeechTools }) {
         {ends.join("；")}
       </div>
     </>
-  );
-}
-
-function Voices({ speech }: { speech: SpeechTools }) {
-  const [open, setOpen] = useState<VoiceTools>();
-  const shown = useWatched(() => JSON.stringify(open?.state() ?? null));
-  const state = JSON.parse(shown) as ReturnType<VoiceTools["state"]> | null;
-  if (!open || !state) {
-    return (
-      <div>
-        <button onClick={() => setOpen(speech.openVoices())}>选择引擎和声音</button>
-      </div>
-    );
-  }
-  const close = () => {
-    open.close();
-    setOpen(undefined);
-  };
-  return (
-    <div>
-      <label>
-        引擎{" "}
-        <select value={state.engine ?? ""} onChange={(event) => open.chooseEngine(event.target.value)}>
-          {state.engines.map(({ name, label }) => (
-            <option key={name} value={name}>
-              {label}
-            </option>
-          ))}
-        </select>
-      </label>
-      {state.voices.map(({ name, label }) => (
-        <button key={name} aria-pressed={name === state.voice} onClick={() => open.chooseVoice(name)}>
-          {name === state.voice ? `✓ ${label}` : label}
-        </button>
-      ))}
-      {state.isLoading && "正在加载"}
-      {state.error}
-      <button onClick={close}>保存并关闭</button>
-    </div>
   );
 }
 

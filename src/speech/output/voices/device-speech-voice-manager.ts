@@ -3,6 +3,7 @@ import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import { translateKey } from "../../../core/language/translations.ts";
 import type { Channels } from "../../../platform/channels.ts";
+import { withTimeLimit } from "../../../platform/time-limit.ts";
 import type { InstalledEngines } from "./installed-engines.ts";
 import { isRefusal, TtsPlugin } from "../tts-plugin.ts";
 import { chineseVoices, offeredVoices, type VoiceInfo } from "./voice-info.ts";
@@ -10,17 +11,28 @@ import { chineseVoices, offeredVoices, type VoiceInfo } from "./voice-info.ts";
 const log = (line: string | (() => string)) =>
   print(() => `DeviceSpeechVoiceManager: ${typeof line === "string" ? line : line()}`);
 
+/** The app's own speech, which goes without the engine while somebody tries voices. */
+export interface EngineLender {
+  lendEngine(): void;
+  /** Takes the engine back once the last call to it has ended. */
+  reinitialize(lastCall: Promise<unknown>): Promise<void>;
+}
+
+/** An engine that has not begun to speak by then is taken for mute. */
+const silenceLimit = 5000;
+
 /** Lets the user listen to engines and voices. Meanwhile the engine reports to it and not to the app's own speech. */
 export class DeviceSpeechVoiceManager {
   private plugin?: TtsPlugin | undefined;
   private knownVoices?: readonly VoiceInfo[] | undefined;
-  private isPreviewing = false;
+  private preview?: PromiseWithResolvers<void> | undefined;
   private engineChange = 0;
+  private lastTurn: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly channels: Channels,
     private readonly engines: InstalledEngines,
-    private readonly mainSpeech: { reinitialize(): Promise<void> },
+    private readonly mainSpeech: EngineLender,
   ) {}
 
   getAvailableEngines() {
@@ -41,8 +53,13 @@ export class DeviceSpeechVoiceManager {
       return this.plugin;
     }
     log("开始初始化...");
-    const plugin = new TtsPlugin(this.channels);
+    const heard = () => this.preview?.resolve();
+    const plugin = new TtsPlugin(this.channels, {
+      ...{ onStart: heard, onComplete: heard, onCancel: heard },
+      onError: (_, message) => this.preview?.reject(makeDeviceException(message)),
+    });
     this.plugin = plugin;
+    this.mainSpeech.lendEngine();
     plugin.register();
     try {
       await plugin.setSharedInstance(false);
@@ -77,13 +94,16 @@ export class DeviceSpeechVoiceManager {
   /** Fails with the code "TtsSuperseded" when another engine was asked for before this one was set. */
   async setEngine(name: string) {
     const change = ++this.engineChange;
+    const checkIsWanted = () => {
+      if (change !== this.engineChange) throw superseded();
+    };
     try {
-      const plugin = await this.getPlugin();
-      log(() => `设置引擎 - ${name}`);
-      await plugin.setEngine(name);
-      if (change !== this.engineChange) {
-        throw makeDeviceException("语音引擎的切换已被新的选择取代", { code: supersededCode });
-      }
+      await this.inTurn(async (plugin) => {
+        checkIsWanted();
+        log(() => `设置引擎 - ${name}`);
+        await plugin.setEngine(name);
+        checkIsWanted();
+      });
       this.knownVoices = undefined;
       log("引擎设置完成，已清除语音缓存");
     } catch (error) {
@@ -92,49 +112,80 @@ export class DeviceSpeechVoiceManager {
     }
   }
 
-  async previewVoice({ name, locale, displayName }: VoiceInfo) {
-    const plugin = await this.getPlugin();
-    await this.stopPreview();
-    log(() => `开始预览语音 - ${displayName}`);
-    this.isPreviewing = true;
+  /** From now on the engine speaks like this, whoever lets it speak. */
+  useVoice(voice: VoiceInfo, rate: number) {
+    return this.inTurn((plugin) => setUp(plugin, voice, rate));
+  }
+
+  /** Ends when the voice is heard, or has made way for the next one. Fails when it stays silent. */
+  async previewVoice(voice: VoiceInfo, rate: number) {
+    const preview = Promise.withResolvers<void>();
+    preview.promise.catch(() => {}); // it may fail before anybody waits for it
+    const stopped = this.stopPreview();
+    this.preview = preview;
+    const isWanted = () => this.preview === preview;
     try {
-      await plugin.setLanguage(locale);
-      await plugin.setVoice(name, locale);
-      if (isRefusal(await plugin.speak(translateKey("A00205"), crypto.randomUUID()))) {
-        throw makeDeviceException("语音引擎拒绝朗读");
-      }
+      await stopped;
+      await this.inTurn(async (plugin) => {
+        if (isWanted()) await setUp(plugin, voice, rate);
+        if (!isWanted()) return;
+        log(() => `开始预览语音 - ${voice.displayName}`);
+        if (isRefusal(await plugin.speak(translateKey("A00205"), crypto.randomUUID()))) {
+          throw makeDeviceException("语音引擎拒绝朗读");
+        }
+      });
+      await withTimeLimit(preview.promise, silenceLimit, "The voice");
       log("语音预览播放完成");
     } catch (error) {
-      this.isPreviewing = false;
       log(() => `预览语音失败 - ${printed(error)}`);
       throw error;
     }
   }
 
   async stopPreview() {
-    if (!this.plugin || !this.isPreviewing) return;
+    const { preview } = this;
+    if (!this.plugin || !preview) return;
+    this.preview = undefined;
+    preview.resolve();
     await this.plugin.stop();
-    this.isPreviewing = false;
     log("已停止预览");
   }
 
   /** Gives the engine back to the app's own speech. Never fails. */
   async release() {
     log("开始释放资源...");
-    await this.stopPreview().catch((error: unknown) => log(() => `停止预览失败 - ${printed(error)}`));
+    const stopped = this.stopPreview().catch((error: unknown) => log(() => `停止预览失败 - ${printed(error)}`));
     this.plugin?.release();
     this.plugin = undefined;
-    this.isPreviewing = false;
     this.knownVoices = undefined;
     this.engineChange++;
-    try {
-      await this.mainSpeech.reinitialize();
-      log("已通知主TTS重新初始化");
-    } catch (error) {
-      log(() => `通知主TTS重新初始化失败 - ${printed(error)}`);
-    }
+    const givenBack = this.mainSpeech.reinitialize(Promise.all([stopped, this.lastTurn])).then(
+      () => log("已通知主TTS重新初始化"),
+      (error: unknown) => log(() => `通知主TTS重新初始化失败 - ${printed(error)}`),
+    );
+    this.lastTurn = givenBack;
+    await givenBack;
     log("资源释放完成");
+  }
+
+  /** One piece of work with the engine at a time: a slow one would else undo a later choice. */
+  private async inTurn(work: (plugin: TtsPlugin) => Promise<void>) {
+    const plugin = await this.getPlugin();
+    const turn = this.lastTurn.then(() => {
+      if (this.plugin !== plugin) throw superseded();
+      return work(plugin);
+    });
+    this.lastTurn = turn.catch(() => {});
+    return turn;
   }
 }
 
+/** A new engine knows neither voice nor speed. */
+async function setUp(plugin: TtsPlugin, { name, locale }: VoiceInfo, rate: number) {
+  await plugin.setLanguage(locale);
+  if (isRefusal(await plugin.setVoice(name, locale))) throw makeDeviceException("语音引擎没有这个声音");
+  await plugin.setSpeechRate(rate);
+}
+
 export const supersededCode = "TtsSuperseded";
+const superseded = () => makeDeviceException("语音引擎的切换已被新的选择取代", { code: supersededCode });

@@ -1,9 +1,10 @@
+import type { Announcer } from "../../../core/announcer.ts";
 import { AppException } from "../../../core/app-exception.ts";
-import { Bloc } from "../../../core/bloc.ts";
+import { Bloc, type Work } from "../../../core/bloc.ts";
 import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
-import { copyVoiceConfig } from "../../../core/configuration/voice-config.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
+import type { Shown } from "../../../core/shown.ts";
 import { supersededCode, type DeviceSpeechVoiceManager } from "./device-speech-voice-manager.ts";
 import { defaultEngineOf, type EngineInfo } from "./installed-engines.ts";
 import type { VoiceInfo } from "./voice-info.ts";
@@ -11,189 +12,234 @@ import type { VoiceInfo } from "./voice-info.ts";
 export type VoiceSettingsState = {
   readonly loading: boolean;
   readonly errorMessage?: string | undefined;
-  /** As the engine delivers them, and sorted by name. */
+  /** Sorted by name. */
   readonly voices: readonly VoiceInfo[];
-  readonly shownVoices: readonly VoiceInfo[];
+  readonly selectedVoice?: VoiceInfo | undefined;
   /** The phone's own engine first. */
   readonly engines: readonly EngineInfo[];
   readonly selectedEngine?: EngineInfo | undefined;
-  readonly selectedVoice?: VoiceInfo | undefined;
-  /** What was selected when the page opened. */
-  readonly initialEngine?: EngineInfo | undefined;
-  readonly initialVoice?: VoiceInfo | undefined;
-  readonly previewingVoice?: VoiceInfo | undefined;
-  readonly focusedIndex?: number | undefined;
-  /** The choice is kept and the engine given back. */
-  readonly mayClose: boolean;
 };
 
 export type VoiceSettingsEvent =
-  | { type: "loadRequested" }
-  | { type: "engineChosen"; engine: EngineInfo }
-  | { type: "voiceChosen"; voice: VoiceInfo }
-  | { type: "rowFocused"; index: number | undefined }
-  | { type: "leaveRequested" };
+  { type: "loadRequested" } | { type: "engineChosen"; engine: EngineInfo } | { type: "voiceChosen"; voice: VoiceInfo };
 
-const start: VoiceSettingsState = { loading: true, voices: [], shownVoices: [], engines: [], mayClose: false };
+/** What can speak: an engine that was switched to, and one of its Chinese voices. */
+type Choice = {
+  readonly engine: EngineInfo | undefined;
+  readonly voices: readonly VoiceInfo[];
+  readonly voice: VoiceInfo;
+  /** Found when the page opened; nobody has asked for it to be stored. */
+  readonly isFound?: boolean;
+};
 
-/** The choice of speech engine and voice. A voice is heard when it is chosen; the choice is kept on leaving. */
+type VoiceServices = {
+  readonly voiceManager: DeviceSpeechVoiceManager;
+  readonly config: ConfigManager;
+  readonly announcer: Announcer;
+  readonly shown: Shown;
+};
+
+const engineNotice = "这个语音引擎不能用，已换回原来的声音";
+const voiceNotice = "这个声音不能用，已换回原来的声音";
+
+/**
+ * The choice of speech engine and voice. Each is heard when it is chosen, and stored on every way out: by then it can speak, for
+ * who no longer hears the app can't repair it.
+ */
 export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsState> {
-  private isLeaving = false;
-  private isReleased = false;
+  protected override readonly lanes = {
+    loadRequested: { replaces: "choice" },
+    engineChosen: { replaces: "choice" },
+    voiceChosen: { replaces: "choice" },
+  };
+  /** What the user wants now, and the newest that was heard. */
+  private choice?: Choice | undefined;
+  private proven?: Choice | undefined;
 
-  constructor(
-    private readonly voiceManager: DeviceSpeechVoiceManager,
-    private readonly config: ConfigManager,
-  ) {
-    super(start);
+  constructor(private readonly services: VoiceServices) {
+    super({ loading: true, voices: [], engines: [] });
   }
 
   override open() {
+    const { shown, voiceManager } = this.services;
     this.add({ type: "loadRequested" });
+    this.keep(
+      shown.onChange((isShown) => {
+        // The system may end an app in the background without a word.
+        if (isShown) return;
+        voiceManager.stopPreview().catch((error: unknown) => print(() => `停止预览失败: ${printed(error)}`));
+        void this.save();
+      }),
+    );
   }
 
   override close() {
+    if (this.closed) return;
     super.close();
-    if (!this.isReleased) void this.release();
-  }
-
-  protected handle(event: VoiceSettingsEvent) {
-    switch (event.type) {
-      case "loadRequested":
-        return this.load();
-      case "engineChosen":
-        return this.chooseEngine(event.engine);
-      case "voiceChosen":
-        this.change({ selectedVoice: event.voice });
-        return this.preview(event.voice);
-      case "rowFocused":
-        return this.change({ focusedIndex: event.index });
-      case "leaveRequested":
-        return this.leave();
-    }
-  }
-
-  private change(change: Partial<VoiceSettingsState>) {
-    this.emit({ ...this.state, ...change });
-  }
-
-  private async load() {
-    this.change({ loading: true, errorMessage: undefined });
-    try {
-      await this.voiceManager.initialize();
-      await this.loadEngines();
-      await this.loadVoices();
-      const { locale, name } = this.config.getConfigDomain("voice");
-      const { shownVoices } = this.state;
-      const saved =
-        shownVoices.find((voice) => voice.locale === locale && voice.name === name) ??
-        shownVoices.find((voice) => voice.locale === locale) ??
-        shownVoices[0];
-      if (saved) this.change({ selectedVoice: saved, initialVoice: saved });
-    } catch (error) {
-      this.change({ errorMessage: `初始化失败: ${printed(error)}`, loading: false });
-    }
-  }
-
-  private async loadEngines() {
-    try {
-      const delivered = await this.voiceManager.getAvailableEngines();
-      const ownEngine = defaultEngineOf(delivered);
-      const engines = ownEngine ? [ownEngine, ...delivered.filter(({ name }) => name !== ownEngine.name)] : [];
-      const savedName = this.config.getConfigDomain("voice").engine;
-      const selectedEngine = engines.find(({ name }) => name === savedName) ?? ownEngine;
-      this.change({ engines, selectedEngine, initialEngine: selectedEngine });
-      print(() => `已加载 ${engines.length} 个引擎，当前选中: ${selectedEngine?.label ?? "无"}`);
-      if (selectedEngine) await this.voiceManager.setEngine(selectedEngine.name);
-    } catch (error) {
-      if (isSuperseded(error)) print("_loadEngines: setEngine 被新请求取代，跳过");
-      else print(() => `初始化引擎切换失败: ${printed(error)}`);
-    }
-  }
-
-  private async loadVoices() {
-    const { selectedEngine } = this.state;
-    const isWanted = () => this.state.selectedEngine?.name === selectedEngine?.name;
-    try {
-      const voices = await this.voiceManager.getVoices();
-      if (!isWanted()) return;
-      const shownVoices = [...voices].sort((one, other) => (one.displayName < other.displayName ? -1 : 1));
-      this.change({ voices, shownVoices, loading: false });
-    } catch (error) {
-      if (isWanted()) this.change({ errorMessage: `加载语音列表失败: ${printed(error)}`, loading: false });
-    }
-  }
-
-  private async chooseEngine(engine: EngineInfo) {
-    if (engine.name === this.state.selectedEngine?.name) return;
-    this.change({ selectedEngine: engine, loading: true, errorMessage: undefined });
-    const isWanted = () => !this.closed && this.state.selectedEngine?.name === engine.name;
-    try {
-      await this.voiceManager.setEngine(engine.name);
-      if (!isWanted()) return;
-      await this.loadVoices();
-      if (!isWanted()) return;
-      const { shownVoices } = this.state;
-      const isChinese = ({ locale, language }: VoiceInfo) => locale.startsWith("zh") || language.startsWith("zh");
-      const selectedVoice = shownVoices.find(isChinese) ?? shownVoices[0];
-      if (!selectedVoice) return;
-      this.change({ selectedVoice });
-      print(() => `自动选择语音: ${selectedVoice.displayName}`);
-    } catch (error) {
-      if (isSuperseded(error)) {
-        print("_onEngineChanged: setEngine 被新请求取代，跳过 UI 重置");
-        return;
-      }
-      print(() => `切换引擎失败: ${printed(error)}`);
-      if (isWanted()) this.change({ errorMessage: `切换引擎失败: ${printed(error)}`, loading: false });
-    }
-  }
-
-  private async preview(voice: VoiceInfo) {
-    const isWanted = () => this.state.previewingVoice === voice;
-    try {
-      if (this.state.previewingVoice) await this.voiceManager.stopPreview();
-      this.change({ previewingVoice: voice });
-      await this.voiceManager.previewVoice(voice);
-    } catch (error) {
-      print(() => `语音预览失败: ${printed(error)}`);
-    }
-    if (isWanted()) this.change({ previewingVoice: undefined });
+    void this.leave();
   }
 
   private async leave() {
-    if (this.isLeaving) return;
-    this.isLeaving = true;
+    const { loading, selectedEngine } = this.state;
+    const isSwitching = loading && this.choice !== undefined && selectedEngine?.name !== this.choice.engine?.name;
     await this.save();
-    await this.release();
-    this.change({ mayClose: true });
+    await this.services.voiceManager.release();
+    if (isSwitching) this.services.announcer.announce(engineNotice);
   }
 
-  private async release() {
-    this.isReleased = true;
-    await this.voiceManager.release();
+  protected handle(event: VoiceSettingsEvent, work: Work<VoiceSettingsState>) {
+    switch (event.type) {
+      case "loadRequested":
+        return this.load(work);
+      case "engineChosen":
+        return this.chooseEngine(event.engine, work);
+      case "voiceChosen":
+        return this.chooseVoice(event.voice, work);
+    }
+  }
+
+  private get rate() {
+    return this.services.config.getConfigDomain("voice").rate;
+  }
+
+  private async load(work: Work<VoiceSettingsState>) {
+    work.emit({ ...this.state, loading: true, errorMessage: undefined });
+    const { voiceManager, config } = this.services;
+    try {
+      await work.wait(voiceManager.initialize());
+      const saved = config.getConfigDomain("voice");
+      const engines = ownEngineFirst(await work.wait(voiceManager.getAvailableEngines()));
+      const savedEngine = engines.find(({ name }) => name === saved.engine) ?? engines[0];
+      print(() => `已加载 ${engines.length} 个引擎，当前选中: ${savedEngine?.label ?? "无"}`);
+      work.emit({ ...this.state, engines, selectedEngine: savedEngine });
+      const engine = await this.firstThatWorks(new Set([savedEngine, engines[0]]), work);
+      const voices = await this.loadVoices(work);
+      const voice =
+        voices.find(({ locale, name }) => locale === saved.locale && name === saved.name) ??
+        voices.find(({ locale }) => locale === saved.locale) ??
+        voices[0];
+      if (voice) {
+        await work.wait(voiceManager.useVoice(voice, this.rate));
+        this.choice = this.proven = { engine, voices, voice, isFound: true };
+      }
+      work.emit({ ...this.state, loading: false, selectedEngine: engine, voices, selectedVoice: voice });
+    } catch (error) {
+      if (!work.isOver) work.emit({ ...this.state, loading: false, errorMessage: messageOf(error, "初始化失败: ") });
+    }
+  }
+
+  /** The voices of an engine that can't be switched to are those of another one. */
+  private async firstThatWorks(engines: ReadonlySet<EngineInfo | undefined>, work: Work<VoiceSettingsState>) {
+    let failure: unknown;
+    for (const engine of engines) {
+      try {
+        if (engine) await work.wait(this.services.voiceManager.setEngine(engine.name));
+        return engine;
+      } catch (error) {
+        if (work.isOver) throw error;
+        if (isSuperseded(error)) print("_loadEngines: setEngine 被新请求取代，跳过");
+        else print(() => `初始化引擎切换失败: ${printed(error)}`);
+        failure = error;
+      }
+    }
+    throw failure;
+  }
+
+  private async loadVoices(work: Work<VoiceSettingsState>) {
+    try {
+      const voices = await work.wait(this.services.voiceManager.getVoices());
+      return [...voices].sort((one, other) => (one.displayName < other.displayName ? -1 : 1));
+    } catch (error) {
+      throw new Error(`加载语音列表失败: ${printed(error)}`, { cause: error });
+    }
+  }
+
+  private async chooseEngine(engine: EngineInfo, work: Work<VoiceSettingsState>) {
+    work.emit({ ...this.state, selectedEngine: engine, loading: true, errorMessage: undefined });
+    try {
+      await work.wait(this.services.voiceManager.setEngine(engine.name));
+      const voices = await this.loadVoices(work);
+      const [voice] = voices;
+      if (!voice) throw new Error("没有找到zh-CN语音");
+      print(() => `自动选择语音: ${voice.displayName}`);
+      this.choice = { engine, voices, voice };
+      work.emit({ ...this.state, loading: false, voices, selectedVoice: voice });
+      await this.prove(this.choice, work);
+    } catch (error) {
+      if (work.isOver) {
+        if (isSuperseded(error)) print("_onEngineChanged: setEngine 被新请求取代，跳过 UI 重置");
+        return;
+      }
+      print(() => `切换引擎失败: ${printed(error)}`);
+      await this.goBack(engineNotice, work);
+    }
+  }
+
+  private async chooseVoice(voice: VoiceInfo, work: Work<VoiceSettingsState>) {
+    const { selectedEngine: engine, voices } = this.state;
+    this.choice = { engine, voices, voice };
+    work.emit({ ...this.state, selectedVoice: voice });
+    try {
+      await this.prove(this.choice, work);
+    } catch (error) {
+      if (work.isOver) return;
+      print(() => `语音预览失败: ${printed(error)}`);
+      await this.goBack(voiceNotice, work);
+    }
+  }
+
+  private async prove(choice: Choice, work: Work<VoiceSettingsState>) {
+    await work.wait(this.services.voiceManager.previewVoice(choice.voice, this.rate));
+    this.proven = choice;
+  }
+
+  /** To what spoke last: a choice that stays silent must not remain. */
+  private async goBack(notice: string, work: Work<VoiceSettingsState>) {
+    const { voiceManager, announcer } = this.services;
+    const former = this.proven;
+    this.choice = former;
+    try {
+      if (!former) throw new Error("没有找到zh-CN语音");
+      const { engine: selectedEngine, voices, voice } = former;
+      if (selectedEngine) await work.wait(voiceManager.setEngine(selectedEngine.name));
+      await work.wait(voiceManager.useVoice(voice, this.rate));
+      work.emit({ ...this.state, loading: false, selectedEngine, voices, selectedVoice: voice });
+      announcer.announce(notice);
+    } catch (error) {
+      if (!work.isOver) work.emit({ ...this.state, loading: false, errorMessage: messageOf(error, "切换引擎失败: ") });
+    }
   }
 
   private async save() {
-    const { selectedVoice, initialVoice, selectedEngine, initialEngine } = this.state;
-    const newVoice = selectedVoice?.id === initialVoice?.id ? undefined : selectedVoice;
-    const newEngine = selectedEngine?.name === initialEngine?.name ? undefined : selectedEngine;
-    if (!newVoice && !newEngine) return;
+    const { choice } = this;
+    if (!choice || choice.isFound) return;
+    const { engine, voice } = choice;
+    const { config, announcer } = this.services;
+    const { engine: storedEngine, locale, name } = config.getConfigDomain("voice");
+    // Who never chose an engine keeps the phone's own, whichever that is.
+    const isOwn = storedEngine === undefined && engine?.name === this.state.engines[0]?.name;
+    const newEngine = isOwn ? undefined : engine?.name;
+    if (newEngine === storedEngine && voice.locale === locale && voice.name === name) return;
     try {
-      await this.config.updateConfigDomain(
-        "voice",
-        copyVoiceConfig(this.config.getConfigDomain("voice"), {
-          ...(newVoice && { locale: newVoice.locale, name: newVoice.name }),
-          ...(newEngine && { engine: newEngine.name }),
-        }),
-      );
-      print(
-        () => `语音设置已保存: 语音=${printed(selectedVoice?.displayName)}, 引擎=${printed(selectedEngine?.label)}`,
-      );
+      await config.updateConfigDomain("voice", {
+        ...config.getConfigDomain("voice"),
+        ...{ engine: newEngine, locale: voice.locale, name: voice.name },
+      });
+      print(() => `语音设置已保存: 语音=${voice.displayName}, 引擎=${printed(engine?.label)}`);
     } catch (error) {
       print(() => `保存语音设置失败: ${printed(error)}`);
+      announcer.announce("保存失败，请重试");
     }
   }
 }
 
+function ownEngineFirst(engines: readonly EngineInfo[]) {
+  const own = defaultEngineOf(engines);
+  return own ? [own, ...engines.filter(({ name }) => name !== own.name)] : [];
+}
+
 const isSuperseded = (error: unknown) => error instanceof AppException && error.code === supersededCode;
+
+/** A message that says already what failed stays as it is. */
+const messageOf = (error: unknown, prefix: string) =>
+  error instanceof Error && error.message.startsWith("加载语音列表失败") ? error.message : prefix + printed(error);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setTranslations } from "../../../core/language/translations.ts";
+import { ShownPart } from "../../../core/shown.ts";
 import { DeviceSpeechVoiceManager } from "./device-speech-voice-manager.ts";
 import { InstalledEngines, TtsEngineChannel } from "./installed-engines.ts";
 import { speechUtterance } from "../speech-utterance.ts";
@@ -58,41 +59,53 @@ test("a new engine that can't be used is rolled back, and the app can still spea
   expect(setUps).toEqual([]);
 });
 
-test("a voice is heard when it is chosen, kept on leaving, and used from then on", async () => {
+/** The page of the voices, without its looks. */
+function openVoices({ config, manager, channels, engines }: Awaited<ReturnType<typeof createTestSpeech>>) {
+  const page = new ShownPart();
+  page.set(true);
+  const announced: string[] = [];
+  const bloc = new VoiceSettingsBloc({
+    voiceManager: new DeviceSpeechVoiceManager(channels, engines, manager),
+    announcer: { announce: (text) => void announced.push(text) },
+    shown: page,
+    config,
+  });
+  bloc.open();
+  return { bloc, announced, page };
+}
+
+test("an engine and a voice are heard when they are chosen, kept on leaving, and used from then on", async () => {
   const speech = await createTestSpeech();
-  const { config, manager, phone, channels } = speech;
+  const { config, manager, phone } = speech;
   phone.speechSpeed = 100;
   await manager.initialize();
-  const voices = new DeviceSpeechVoiceManager(channels, speech.engines, manager);
-  const bloc = new VoiceSettingsBloc(voices, config);
-  bloc.open();
+  const { bloc } = openVoices(speech);
   await vi.waitFor(() => expect(bloc.state.selectedVoice?.name).toBe("小云"));
   const [own, second] = bloc.state.engines;
   bloc.add({ type: "engineChosen", engine: second! });
   bloc.add({ type: "engineChosen", engine: own! }); // thinks better of it, twice
   bloc.add({ type: "engineChosen", engine: second! });
   await vi.waitFor(() => expect(bloc.state).toMatchObject({ loading: false, selectedVoice: { name: "小海" } }));
-  bloc.add({ type: "voiceChosen", voice: bloc.state.shownVoices.find(({ name }) => name === "小雨")! });
   await vi.waitFor(() => expect(doneTexts(speech)).toEqual(["试听"]));
-  bloc.add({ type: "leaveRequested" });
-  await vi.waitFor(() => expect(bloc.state.mayClose).toBe(true));
+  bloc.add({ type: "voiceChosen", voice: bloc.state.voices.find(({ name }) => name === "小雨")! });
+  await vi.waitFor(() => expect(doneTexts(speech)).toEqual(["试听", "试听"]));
   bloc.close();
-  expect(config.getConfigDomain("voice")).toMatchObject({ engine: secondEngine, name: "小雨", rate: 0.5 });
+  await vi.waitFor(() =>
+    expect(config.getConfigDomain("voice")).toMatchObject({ engine: secondEngine, name: "小雨", rate: 0.5 }),
+  );
   const ended = vi.fn<(interrupted: boolean) => void>();
   manager.createSynthesizer().enqueuePlayItem(speechUtterance("好"), ended);
   await vi.waitFor(() => expect(ended.mock.calls).toEqual([[false, "heard"]]));
 });
 
 test("a list of voices that can't be loaded is told, and can be asked for again", async () => {
-  const { config, manager, channels, engines } = await createTestSpeech();
-  const getVoices = vi.fn(() => Promise.reject(new Error("broken")));
-  channels.provide("tts_plugin", { getVoices });
-  const bloc = new VoiceSettingsBloc(new DeviceSpeechVoiceManager(channels, engines, manager), config);
-  bloc.open();
+  const speech = await createTestSpeech();
+  speech.channels.provide("tts_plugin", { getVoices: () => Promise.reject(new Error("broken")) });
+  const { bloc } = openVoices(speech);
   await vi.waitFor(() =>
     expect(bloc.state).toMatchObject({ loading: false, errorMessage: "加载语音列表失败: Error: broken" }),
   );
-  channels.provide("tts_plugin", { getVoices: () => [{ name: "小云", locale: "zh-CN" }] });
+  speech.channels.provide("tts_plugin", { getVoices: () => [{ name: "小云", locale: "zh-CN" }] });
   bloc.add({ type: "loadRequested" });
   await vi.waitFor(() => expect(bloc.state).toMatchObject({ errorMessage: undefined, voices: [{ name: "小云" }] }));
   bloc.close();

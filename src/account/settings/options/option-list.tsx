@@ -1,26 +1,26 @@
 import type { KeyboardEvent } from "react";
-import { translateKey, type TextKey } from "../../../core/language/translations.ts";
+import type { Option } from "./option.ts";
 import { OptionTile } from "./option-tile.tsx";
 
 type OptionListProps<T extends string> = {
   label: string;
-  /** Every choice in its order, with the key of its text. */
-  options: Readonly<Record<T, { readonly label: TextKey }>>;
-  selected: T;
+  options: readonly Option<T>[];
+  selected: T | undefined;
   onChoose: (option: T) => void;
 };
 
 export function OptionList<T extends string>({ label, options, selected, onChoose }: OptionListProps<T>) {
+  const tabStop = options.find(({ value }) => value === selected) ?? options[0];
   return (
     // One stop for the tab key. An arrow only moves on: choosing mostly closes the page.
     <div role="radiogroup" aria-label={label} onKeyDownCapture={moveByArrow}>
-      {(Object.keys(options) as T[]).map((option) => (
+      {options.map((option) => (
         <OptionTile
-          key={option}
-          title={translateKey(options[option].label)}
-          isSelected={option === selected}
-          isTabStop={option === (Object.hasOwn(options, selected) ? selected : Object.keys(options)[0])}
-          onPress={() => onChoose(option)}
+          key={option.value}
+          title={option.title}
+          isSelected={option.value === selected}
+          isTabStop={option === tabStop}
+          onPress={() => onChoose(option.value)}
         />
       ))}
     </div>

@@ -1,0 +1,68 @@
+import { useEffect, useState, type ReactNode, type RefObject } from "react";
+import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
+import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { useUi, usePage } from "../../ui/pages/page-context.ts";
+import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
+import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
+import type { ServedMenu } from "./served-menu.ts";
+import styles from "./served-menu-view.module.css";
+import type { WebPage } from "./web-page-route.ts";
+
+type ServedMenuViewProps = {
+  menu: ServedMenu;
+  /** The page's title, from which the screen reader goes on when the list has gone. */
+  title: RefObject<HTMLElement | null>;
+  children: (items: readonly WebPage[]) => ReactNode;
+};
+
+const errorPageDelay = 100;
+/** Who has waited so long was told that the menu is loading. */
+const longLoad = 1000;
+
+/** The last known menu at once, and the newest when it has come. */
+export function ServedMenuView({ menu, title, children }: ServedMenuViewProps) {
+  const { pages, announcer } = useUi();
+  const { id } = usePage();
+  const [isLoading, setLoading] = useState(menu.items.length === 0);
+  const [error, setError] = useState<string>();
+  const [attempt, setAttempt] = useState(0);
+  useEffect(() => {
+    let isHere = true;
+    let timer: ReturnType<typeof setTimeout>;
+    const began = performance.now();
+    void menu.load().then((failure) => {
+      if (!isHere) return;
+      setLoading(false);
+      setError(failure);
+      if (failure !== undefined) timer = setTimeout(() => void pages.open(networkErrorRoute, failure), errorPageDelay);
+      else if (isLoading && performance.now() - began > longLoad && pages.top.id === id) announcer.announce("加载完成");
+    });
+    return () => {
+      isHere = false;
+      clearTimeout(timer);
+    };
+  }, [menu, attempt]);
+  useArrivalAnnouncement(isLoading ? "加载中..." : undefined);
+  useFocusRescue(title, isLoading ? undefined : (error ?? "menu"));
+
+  if (isLoading || error !== undefined) {
+    return (
+      <div className={styles["notice"]}>
+        {isLoading ? <ProgressRing label="加载中..." /> : <p>{error}</p>}
+        {!isLoading && (
+          <PushButton
+            look="primary"
+            onPress={() => {
+              setLoading(true);
+              setAttempt(attempt + 1);
+            }}
+          >
+            重试
+          </PushButton>
+        )}
+      </div>
+    );
+  }
+  return children(menu.items);
+}
