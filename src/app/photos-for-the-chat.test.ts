@@ -55,6 +55,17 @@ const cases: Record<string, Case> = {
     },
     says: "相册中没有照片",
   },
+  "the app can't look into the album": {
+    way: async () => {
+      const { photoLibrary } = app.phone;
+      const { newest } = photoLibrary;
+      Object.assign(photoLibrary, { newest: undefined });
+      askForLatest();
+      await expect.element(albumButton()).toHaveFocus();
+      Object.assign(photoLibrary, { newest });
+    },
+    says: "浏览器看不到相册，请自己选一张",
+  },
   "the file is no picture": {
     way: () => {
       app.phone.photoLibrary.photos.push({ name: "a/b\\c.png", image: new Blob(["no picture"]) });

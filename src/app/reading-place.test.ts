@@ -100,6 +100,28 @@ function dice(seed: number) {
   };
 }
 
+const spoken = () => app.phone.spoken.map(({ text }) => text);
+
+/** The database answers the next call with an error. */
+function failOnce() {
+  const { databases } = app.phone.platform;
+  const transact = databases.transact.bind(databases);
+  databases.transact = () => {
+    databases.transact = transact;
+    return Promise.reject(new Error("The disk can't be read"));
+  };
+}
+
+test("older messages that could not be loaded are told of, and come when they are reached again", async () => {
+  failOnce();
+  await scrollBy(-100_000);
+  await expect.poll(spoken).toContain("更早的消息没有载入");
+  expect(rows()).toHaveLength(10);
+  await scrollBy(100_000);
+  await scrollBy(-100_000);
+  await expect.poll(() => rows().length).toBe(20);
+});
+
 test("whatever happens, the reader keeps their line and the focus its name", async () => {
   const { phone } = app;
   const roll = dice(Number(import.meta.env["VITE_SEED"] ?? 38));
@@ -231,4 +253,19 @@ test("whatever happens, the reader keeps their line and the focus its name", asy
       throw new Error(`Step ${count}, after ${walked.slice(-6).join(", ")}`, { cause: error });
     }
   }
+});
+
+test("a conversation that could not be cleared stays, and one that is leaves the reader on the title", async () => {
+  app.phone.setKeyboard(false);
+  app.phone.setScreenReader(false);
+  const confirm = page.getByRole("button", { name: "确定清空" });
+  await page.getByRole("button", { name: "清空对话" }).click();
+  failOnce();
+  await confirm.click();
+  await expect.poll(spoken).toContain("清空失败，请重试");
+  await confirm.click();
+  await expect.poll(spoken).toContain("对话已清空");
+  expect(rows()).toEqual([]);
+  await expect.element(page.getByRole("heading", { name: /^对话/ })).toHaveFocus();
+  expect(await conversations.loadMessages(9)).toEqual([]);
 });

@@ -74,20 +74,23 @@ export class CommandAnswers {
     const { assistant } = this;
     const reply = agentTextMessage();
     reply.startStreaming();
-    let patience: ReturnType<typeof setInterval> | undefined;
+    let patience: ReturnType<typeof setTimeout> | undefined;
     const didRead = () => {
       // Who silences the app while it waits wants to hear nothing of the waiting, either.
-      clearInterval(patience);
+      clearTimeout(patience);
       wasRead?.(reply);
     };
     try {
       await assistant.sendAgentMessage(reply, agent, { didRead, shown: command.shown });
       task.messages.push(reply);
       began?.(reply);
-      patience = setInterval(() => {
+      const comfort = () => {
         if (joinResultTexts(reply) === "" && (command.shown?.isShown ?? true))
           assistant.userAgent.speakText(translateKey("A00166"));
-      }, this.patienceInterval);
+        patience = setTimeout(comfort, this.patienceInterval);
+      };
+      const waited = performance.now() - command.waitingSince;
+      patience = setTimeout(comfort, this.patienceInterval - (waited % this.patienceInterval));
       const session = context.variables["sessionId"] || "default_session";
       const body = { kestrova_revision: "1", session, ...request };
       return (await this.streamed.receive({ service, body, reply, signal })).length;
@@ -96,7 +99,7 @@ export class CommandAnswers {
       if (reply.withdrawn) command.interrupt();
       throw error;
     } finally {
-      clearInterval(patience);
+      clearTimeout(patience);
       task.metadata["responseLength"] = joinResultTexts(reply).length;
       await assistant.endReply(reply).catch((error: unknown) => print(() => `结束回答失败: ${printed(error)}`));
     }

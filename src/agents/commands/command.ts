@@ -11,6 +11,8 @@ type CommandFields = {
   readonly parameters?: Readonly<Record<string, unknown>>;
   /** Where it is given, if its answer is read aloud only there. */
   readonly shown?: Shown;
+  /** Since when the user waits, if not since it was given: what was said aloud had to be understood first. */
+  readonly waitingSince?: number | undefined;
 };
 
 /** What somebody wants from an agent. */
@@ -20,16 +22,19 @@ export class Command {
   readonly taskId: string;
   readonly parameters: Readonly<Record<string, unknown>>;
   readonly shown: Shown | undefined;
+  /** By `performance.now()`. */
+  readonly waitingSince: number;
   /** The user's message that stands for the command in the conversation. */
   referencedMessage: ChatMessage | undefined;
   private readonly interruption = new AbortController();
 
-  constructor({ agentId, commandId, taskId = "", parameters = {}, shown }: CommandFields) {
+  constructor({ agentId, commandId, taskId = "", parameters = {}, shown, waitingSince }: CommandFields) {
     this.agentId = agentId;
     this.commandId = commandId;
     this.taskId = taskId;
     this.parameters = parameters;
     this.shown = shown;
+    this.waitingSince = waitingSince ?? performance.now();
   }
 
   /** Tells all that works for the command that nobody waits for it any more. */

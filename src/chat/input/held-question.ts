@@ -18,7 +18,7 @@ export type PressPhase = "idle" | "recording" | "cancelling" | "recognizing";
 
 /** What was understood, which may be nothing, or why there is no question. */
 export type HeardQuestion =
-  | { readonly text: string }
+  | { readonly text: string; readonly saidAt: number }
   /** The phone may not listen. */
   | "refused"
   /** The finger was lifted before the phone listened, as it has to be to answer the system. */
@@ -38,6 +38,7 @@ export class HeldQuestion {
   private isCancelled = false;
   private isCalledOff = false;
   private spoken: SpokenQuestion | undefined;
+  private saidAt = 0;
   private endComfort = () => {};
 
   constructor(
@@ -57,7 +58,7 @@ export class HeldQuestion {
     spoken.start();
     try {
       const text = await spoken.heard;
-      return this.isCancelled ? "cancelled" : text === undefined ? "cutOff" : { text };
+      return this.isCancelled ? "cancelled" : text === undefined ? "cutOff" : { text, saidAt: this.saidAt };
     } finally {
       this.endComfort();
       this.change("idle");
@@ -80,6 +81,7 @@ export class HeldQuestion {
     if (isTakenAway || this.phase === "cancelling") return this.cancel();
     void this.services.vibration.lightImpactFeedback();
     this.change("recognizing");
+    this.saidAt = performance.now();
     this.endComfort = comfortWhileWaiting(this.services.comfort);
     await this.spoken?.finish();
   }

@@ -130,7 +130,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
         log(() => `输入模式切换为 ${this.state.isTextInputMode ? "语音" : "文字"}`);
         return this.change({ isTextInputMode: !this.state.isTextInputMode });
       case "SendTextMessage":
-        return this.send(event.text.trim(), true);
+        return this.send(event.text.trim());
       case "StartVoiceRecording":
         return this.listen();
       case "VoicePointerMoved":
@@ -308,7 +308,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
       const heard = await held.hear();
       if (this.held !== held) return;
       this.held = undefined;
-      if (typeof heard === "object" && heard.text !== "") return await this.send(heard.text, false);
+      if (typeof heard === "object" && heard.text !== "") return await this.send(heard.text, heard.saidAt);
       this.isCutOff = !this.state.isPageVisible;
       if (this.isCutOff) return;
       if (typeof heard === "object") return this.say(translateKey("A00165"));
@@ -325,12 +325,15 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     }
   }
 
-  private async send(question: string, isTyped: boolean) {
+  /** What was said aloud, not typed, has kept the user waiting since then. */
+  private async send(question: string, saidAt?: number) {
     if (question === "") return;
+    const isTyped = saidAt === undefined;
     const { assistant } = this.services;
     const takesPlace = this.state.isWaiting && !this.hasFirstWord;
     const { shown } = this.surroundings.tab;
-    const command = new Command({ agentId: "ChatAgent", commandId: "/Chat", parameters: { question }, shown });
+    const [parameters, waitingSince] = [{ question }, saidAt];
+    const command = new Command({ agentId: "ChatAgent", commandId: "/Chat", parameters, shown, waitingSince });
     this.question = { command, typed: isTyped ? question : "" };
     this.sentText = this.question.typed;
     this.change({ error: undefined, isWaiting: true, ...(isTyped && { draft: "" }) });
