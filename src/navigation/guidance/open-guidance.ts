@@ -10,6 +10,7 @@ import { PoiBroadcastService } from "../places/along-the-way/poi-broadcast-servi
 import { JourneyMode } from "./engine/journey-mode.ts";
 import { NavigationEngineImpl } from "./engine/navigation-engine-impl.ts";
 import { NavigationTtsHelper } from "./navigation-tts-helper.ts";
+import { TransitPlanner } from "./ride/transit-planner.ts";
 
 /** What all journeys share. */
 export function registerGuidance(registry: ServiceRegistry) {
@@ -40,4 +41,6 @@ export const createNavigationEngine = (get: GetService) =>
     events: get(AppEventBusService),
     mode: get(JourneyMode),
     repeat: get(SteadyTimers).repeat,
+    createRidePlanner: (ride) =>
+      new TransitPlanner({ ...ride, config: get(ConfigManager), repeat: get(SteadyTimers).repeat }),
   });

@@ -15,6 +15,7 @@ import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Journey, Segment } from "../journey/journey.ts";
 import type { TransitInfo } from "../journey/transit-info.ts";
 import { stepFromRouteStep } from "../journey/walking-journey.ts";
+import { journeyWithLine } from "../ride/taken-line.ts";
 import { WalkingPlanner } from "../walk/walking-planner.ts";
 import type { EngineInput } from "./engine-input-record.ts";
 import type { JourneyMode } from "./journey-mode.ts";
@@ -31,8 +32,7 @@ export type EngineNeighbours = {
   readonly mode: JourneyMode;
   /** Also behind a hidden page. */
   readonly repeat: Repeat;
-  /** Without it rides are shown, but nobody counts their stops. */
-  readonly createRidePlanner?: ((surroundings: RideSurroundings) => RidePlanner) | undefined;
+  readonly createRidePlanner: (surroundings: RideSurroundings) => RidePlanner;
 };
 
 type Listener = {
@@ -69,7 +69,8 @@ export class JourneySession {
   private changes: Promise<void> = Promise.resolve();
 
   constructor(
-    private readonly journey: Journey,
+    /** With the lines that the user has chosen. */
+    private journey: Journey,
     private readonly neighbours: EngineNeighbours,
     private readonly listener: Listener,
     visibility: NavigationVisibility,
@@ -142,6 +143,7 @@ export class JourneySession {
   }
 
   switchLine(segmentIndex: number, alternativeIndex: number) {
+    this.journey = journeyWithLine(this.journey, segmentIndex, alternativeIndex);
     const { planner } = this;
     if (this.index === segmentIndex && planner && "switchLine" in planner) {
       (planner as RidePlanner).switchLine(alternativeIndex);
@@ -256,11 +258,10 @@ export class JourneySession {
   private async startRide(segment: Segment) {
     const { createRidePlanner, mode, provider } = this.neighbours;
     mode.ride(this);
-    const ride = createRidePlanner?.({
+    const ride = createRidePlanner({
       emit: (command) => this.forward(command),
       moveTo: (place) => this.listener.moveTo(place),
     });
-    if (!ride) return;
     this.planner = ride;
     ride.setVisibility(this.visibility);
     this.endings.push(provider.onLocation((location) => ride.locate(location)));
@@ -268,11 +269,13 @@ export class JourneySession {
     log(`segment #${this.index} started with TransitPlanner`);
   }
 
-  private tellStationTransfer({ distance: dist }: Segment) {
+  private tellStationTransfer(segment: Segment) {
     const next = this.journey.path.segments[this.index + 1]?.transit;
     log(`station transfer → ${printed(next?.lineName)}`);
     const direction = next && (next.direction || next.terminalName);
-    this.tell({ type: "transitTransfer", dist, lineName: next?.lineName, direction });
+    const { distance: dist } = segment;
+    const where = { index: this.index, segment };
+    this.tell({ type: "transitTransfer", dist, lineName: next?.lineName, direction, segment: where });
   }
 
   private arrive() {

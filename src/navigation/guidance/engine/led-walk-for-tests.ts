@@ -7,12 +7,14 @@ import type { Route } from "../../../platform/map/engine/route.ts";
 import { WalkGuide } from "../../../platform/map/guide/walk-guide.ts";
 import { WalkNaviController } from "../../../platform/map/guide/walk-navi-controller.ts";
 import { walkNaviChannel } from "../../../platform/map/guide/walk-navi-channel.ts";
+import type { Repeat } from "../../../platform/workers/steady-timers.ts";
 import { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import { bearingTo, distanceTo } from "../../../positioning/distance-and-bearing.ts";
 import { LocationProvider } from "../../../positioning/location-provider.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Journey } from "../journey/journey.ts";
+import { TransitPlanner } from "../ride/transit-planner.ts";
 import { WayLine } from "../way/way-line.ts";
 import { JourneyMode } from "./journey-mode.ts";
 import { NavigationEngineImpl } from "./navigation-engine-impl.ts";
@@ -85,13 +87,15 @@ export class LedWalk {
     const events = new AppEventBusService();
     events.initialise();
     events.eventsOfType("domain", ({ name }) => void this.events.push(name));
+    const repeat: Repeat = (_, call) => {
+      this.ticks.add(call);
+      return () => void this.ticks.delete(call);
+    };
     this.engine = new NavigationEngineImpl({
       ...{ amap, config, events, provider: this.provider },
       mode: new JourneyMode(this.provider, { setCompassNavigationActive: () => {} }, places, config),
-      repeat: (_, call) => {
-        this.ticks.add(call);
-        return () => void this.ticks.delete(call);
-      },
+      repeat,
+      createRidePlanner: (ride) => new TransitPlanner({ ...ride, config, repeat }),
     });
     this.engine.onCommand((command) => {
       const { second, metres, real } = this;

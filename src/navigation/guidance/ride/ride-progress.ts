@@ -1,0 +1,52 @@
+import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import type { Segment } from "../journey/journey.ts";
+import { RideLine } from "./ride-line.ts";
+
+/** A rider is never seen further away from the line, in metres, unless the position is rougher than that. */
+const reach = 60;
+/** Nothing is known of stops from a position that is rougher. */
+const exact = 50;
+/** A stop that lies so far behind has been passed. */
+const behind = 50;
+/** Between two positions a rider goes no further than twice the distance between them, and so much more. */
+const leeway = 100;
+
+/** How far a rider has come. Only ever forward: the other side of a road that the line takes twice isn't the stop. */
+export class RideProgress {
+  /** Of the arrival stop's, too. */
+  stopsPassed = 0;
+  private readonly line: RideLine;
+  /** Metres from the start to each stop after the first. */
+  private readonly halts: readonly number[];
+  private readonly hasTrack: boolean;
+  private last: { readonly along: number; readonly at: LatLng } | undefined;
+
+  constructor({ transit, polyline = [] }: Segment) {
+    const stops = transit
+      ? [transit.departureStop, ...transit.viaStops, transit.arrivalStop].map(({ location }) => location)
+      : [];
+    const track = new RideLine(polyline);
+    const halts = track.placeStops(stops);
+    this.hasTrack = halts !== undefined;
+    // Without a track the stops are counted from one to the next.
+    this.line = halts ? track : new RideLine(stops);
+    this.halts = (halts ?? this.line.placeStops(stops) ?? []).slice(1);
+  }
+
+  /** The metres of line up to the last stop; nothing where the rider isn't on it, as on a detour. */
+  locate(at: LatLng, accuracy: number): number | undefined {
+    const { line, last, halts } = this;
+    const [from, within] = [last?.along ?? 0, Math.max(reach, accuracy)];
+    const ahead = last && line.nearest(at, from, from + 2 * distanceTo(last.at, at) + leeway, within);
+    const along = ahead ?? line.firstPass(at, from, within);
+    if (along === undefined) return undefined;
+    const isExact = accuracy <= exact;
+    this.last = { along: Math.max(from, isExact ? along : along - accuracy), at };
+    if (isExact) {
+      const passed = halts.filter((halt) => along > halt + behind).length;
+      this.stopsPassed = Math.max(this.stopsPassed, passed);
+    }
+    return this.hasTrack ? halts.at(-1)! - along : undefined;
+  }
+}

@@ -1,0 +1,152 @@
+import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
+import { print } from "../../../core/print.ts";
+import type { Repeat } from "../../../platform/workers/steady-timers.ts";
+import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
+import type { GuidanceCommand, GuidanceType } from "../commands/guidance-command.ts";
+import type { RidePlanner, RideSurroundings } from "../engine/ride-planner.ts";
+import type { Segment } from "../journey/journey.ts";
+import { RideLine } from "./ride-line.ts";
+import { RideProgress } from "./ride-progress.ts";
+import { rideOn } from "./taken-line.ts";
+
+type Stage = { readonly within: number; readonly type: GuidanceType };
+
+/** In metres around the stop where one gets off. A position tells of a stage only if it is as exact as that. */
+const stages: readonly Stage[] = [
+  { within: 300, type: "transitPreview" },
+  { within: 100, type: "transitApproaching" },
+  { within: 50, type: "transitArrived" },
+];
+/** A line that leads further than this to a stop so near comes past it first on the other side, or on another road. */
+const farthestAlong = (within: number) => 2 * within + 100;
+
+type TransitPlannerSurroundings = RideSurroundings & {
+  readonly config: Pick<ConfigManager, "getConfigDomain">;
+  /** Also behind a hidden page. */
+  readonly repeat: Repeat;
+};
+
+/** Goes along on one ride: counts the stops, and tells in time where to get off. */
+export class TransitPlanner implements RidePlanner {
+  /** None before the ride and after it. */
+  private segment: Segment | undefined;
+  private segmentIndex = 0;
+  private progress!: RideProgress;
+  /** How many stages have been reached. */
+  private stage = 0;
+  private distance = Infinity;
+  private stopPlaying: (() => void) | undefined;
+
+  constructor(private readonly surroundings: TransitPlannerSurroundings) {}
+
+  activate(segment: Segment, segmentIndex: number) {
+    this.segmentIndex = segmentIndex;
+    this.take(segment);
+  }
+
+  deactivate() {
+    this.segment = undefined;
+    this.stopPlaying?.();
+  }
+
+  setVisibility() {}
+
+  /** Nothing after the arrival: that was told, and is told again if somebody cut it off. */
+  presentInstruction() {
+    const last = stages[this.stage - 1];
+    return last && this.isTold && this.stage < stages.length ? this.commandOf(last) : undefined;
+  }
+
+  locate({ lat, lng, accuracy }: LocationData) {
+    if (!this.stopPlaying) this.moveTo({ latitude: lat, longitude: lng }, accuracy);
+  }
+
+  switchLine(alternativeIndex: number) {
+    if (this.segment?.transit?.alternatives?.[alternativeIndex]) this.take(rideOn(this.segment, alternativeIndex));
+  }
+
+  private take(segment: Segment) {
+    this.segment = segment;
+    this.progress = new RideProgress(segment);
+    [this.stage, this.distance] = [0, Infinity];
+    this.play(segment);
+    this.tellState();
+  }
+
+  /** Below the ground positions are chance. */
+  private get isTold() {
+    return this.segment?.transit?.type !== "subway";
+  }
+
+  private moveTo(at: LatLng, accuracy: number) {
+    const stop = this.segment?.transit?.arrivalStop;
+    if (!stop) return;
+    this.distance = distanceTo(at, stop.location);
+    const rest = this.progress.locate(at, accuracy) ?? 0;
+    const reached = stages.findLastIndex(
+      ({ within }) => this.distance <= within && accuracy <= within && rest <= farthestAlong(within),
+    );
+    if (reached >= this.stage) this.reach(reached);
+    this.tellState();
+  }
+
+  private reach(index: number) {
+    const stage = stages[index]!;
+    this.stage = index + 1;
+    if (this.isTold) this.surroundings.emit(this.commandOf(stage));
+  }
+
+  private commandOf(told: Stage): GuidanceCommand {
+    const { type } = told;
+    const { segment, stage } = this;
+    const stationName = segment?.transit?.arrivalStop.name;
+    // In steps of 50 m: a bus is quick.
+    const dist = type === "transitPreview" ? Math.round(this.distance / 50) * 50 : undefined;
+    const later = () => (segment === this.segment && stage === this.stage ? this.commandOf(told) : undefined);
+    return { type, stationName, dist, later };
+  }
+
+  private tellState() {
+    const { segment, segmentIndex, stage, progress, distance } = this;
+    if (!segment?.transit) return;
+    const { viaStops, arrivalStop } = segment.transit;
+    const stops = [...viaStops, arrivalStop];
+    const hasArrived = stage === stages.length;
+    this.surroundings.emit({
+      type: "stateUpdated",
+      segment: { index: segmentIndex, segment },
+      transitPhase: hasArrived ? "approaching" : "onBoard",
+      remainingStops: hasArrived ? 0 : stops.length - progress.stopsPassed,
+      distanceToStation: distance,
+      nextStopName: stops[progress.stopsPassed]?.name,
+    });
+  }
+
+  /** In the developer mode a ride can be played: the phone is moved along the line. */
+  private play({ polyline = [] }: Segment) {
+    this.stopPlaying?.();
+    this.stopPlaying = undefined;
+    const { config, repeat, moveTo } = this.surroundings;
+    const { developerMode, useEmulatorNavi, emulatorNaviSpeed } = config.getConfigDomain("navigation");
+    if (!developerMode || !useEmulatorNavi) return;
+    const line = new RideLine(polyline);
+    let metres = 0;
+    this.stopPlaying =
+      line.length === 0
+        ? () => {}
+        : repeat(1000, () => {
+            metres += emulatorNaviSpeed / 3.6;
+            const place = line.placeAt(metres);
+            moveTo(place);
+            this.moveTo(place, 0);
+            if (metres < line.length) return;
+            this.stopPlaying?.();
+            if (this.stage === stages.length) return;
+            this.reach(stages.length - 1);
+            this.tellState();
+            print("TransitPlanner: simulation reached end, forced arrival");
+          });
+  }
+}
