@@ -1,4 +1,5 @@
 import type { FeatureModule } from "../ui/modules/feature-module.ts";
+import { journeyOverviewRoute } from "./journey/overview/journey-overview-route.ts";
 import { placeMapRoute, placeRoute } from "./place/place-route.ts";
 import { lineStopsRoute, routeDetailRoute, routePreviewRoute, segmentMapRoute } from "./preview/preview-route.ts";
 import { endpointSearchRoute, routeConfirmRoute } from "./routes/confirm/route-confirm-route.ts";
@@ -11,7 +12,7 @@ export const navigationModule: FeatureModule = {
   tab: "navigation",
   routes: [
     ...[searchRoute, placeRoute, placeMapRoute, routeConfirmRoute, endpointSearchRoute],
-    ...[routePreviewRoute, routeDetailRoute, lineStopsRoute, segmentMapRoute],
+    ...[routePreviewRoute, routeDetailRoute, lineStopsRoute, segmentMapRoute, journeyOverviewRoute],
   ],
   destinations: [
     {

@@ -10,6 +10,7 @@ import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
 import type { Journey } from "../guidance/journey/journey.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
+import { journeyWithLine } from "../guidance/ride/taken-line.ts";
 import { transferInStationText } from "../guidance/sentences/journey-sentences.ts";
 import {
   initialJourneyState,
@@ -118,8 +119,10 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       case "TransferPromptDismissed":
         return this.change({ showTransferPrompt: false });
       case "BusLineSelected": {
-        const selectedBusLines = new Map(this.state.selectedBusLines).set(event.segmentIndex, event.lineIndex);
-        return this.change({ selectedBusLines });
+        const { segmentIndex, lineIndex } = event;
+        const selectedBusLines = new Map(this.state.selectedBusLines).set(segmentIndex, lineIndex);
+        this.change({ selectedBusLines, journey: journeyWithLine(this.state.journey, segmentIndex, lineIndex) });
+        return this.engine.selectTransitAlternative(segmentIndex, lineIndex);
       }
       case "MapSettingsRefreshRequested":
         return this.followSettings();
@@ -284,7 +287,9 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     this.leadTo(station.location, station.name);
   }
 
-  private showTransfer({ dist = 0, lineName = "", direction = "" }: GuidanceCommand) {
+  private showTransfer(command: GuidanceCommand) {
+    const { dist = 0, lineName = "", direction = "" } = command;
+    this.takeState(command);
     this.change({
       ...{ transferDistance: Math.trunc(dist), transferLine: lineName, transferDirection: direction },
       ...{ showTransferPrompt: true, panelText: transferInStationText(direction, lineName) },

@@ -9,7 +9,9 @@ import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
 import type { Journey } from "../guidance/journey/journey.ts";
 import { JourneyBloc, type JourneyServices } from "./journey-bloc.ts";
 import styles from "./journey-page.module.css";
-import { segmentIndexOf } from "./journey-state.ts";
+import { isChangingInStation, segmentIndexOf } from "./journey-state.ts";
+import { RidingView } from "./riding/riding-view.tsx";
+import { TransferView } from "./riding/transfer-view.tsx";
 import { useAskToEnd } from "./use-ask-to-end.ts";
 import { useJourney } from "./use-journey.ts";
 import { WalkingSegmentView, type WalkingServices } from "./walking/walking-segment-view.tsx";
@@ -29,7 +31,10 @@ export function JourneyPage({ tab, journey, services, onEnded }: JourneyPageProp
   const kind = useJourney(bloc, (state) => state.segmentKind);
   const index = useJourney(bloc, segmentIndexOf);
   const title = useRef<HTMLHeadingElement>(null);
-  useFocusRescue(title, useIsShown() ? status : undefined);
+  const ride = useJourney(bloc, (state) => state.journey.path.segments[segmentIndexOf(state)]?.transit);
+  const isChanging = useJourney(bloc, isChangingInStation);
+  // What a change of lines shows has a title of its own.
+  useFocusRescue(title, useIsShown() && !isChanging ? `${status} ${index}` : undefined);
   useEffect(() => {
     if (status === "ended") onEnded();
   }, [status, onEnded]);
@@ -38,9 +43,14 @@ export function JourneyPage({ tab, journey, services, onEnded }: JourneyPageProp
     <div className={styles["page"]}>
       <h1 ref={title} tabIndex={-1}>{`前往${journey.destinationName}`}</h1>
       {status === "loading" && <Preparing bloc={bloc} />}
-      {status === "active" && kind !== "transit" && (
-        <WalkingSegmentView key={`walking_${index}`} bloc={bloc} engine={engine} services={services} />
-      )}
+      {status === "active" &&
+        (isChanging ? (
+          <TransferView bloc={bloc} engine={engine} routes={services.routes} />
+        ) : kind === "transit" && ride ? (
+          <RidingView key={`riding_${index}`} bloc={bloc} engine={engine} ride={ride} routes={services.routes} />
+        ) : (
+          <WalkingSegmentView key={`walking_${index}`} bloc={bloc} engine={engine} services={services} />
+        ))}
     </div>
   );
 }

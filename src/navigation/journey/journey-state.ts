@@ -70,6 +70,10 @@ export const initialJourneyState = (journey: Journey): JourneyState => ({
 
 export const segmentIndexOf = ({ currentSegment }: JourneyState) => currentSegment?.index ?? 0;
 
+/** Nobody is led inside a station: the user says when they have come to the next line. */
+export const isChangingInStation = ({ showTransferPrompt, currentSegment }: JourneyState) =>
+  showTransferPrompt || currentSegment?.segment.purpose === "stationTransfer";
+
 /** Metres to the end of the present walk. */
 export const remainingMetres = ({ routeRemain, remainingDistance }: JourneyState) =>
   routeRemain >= 1 ? routeRemain : remainingDistance;
@@ -88,6 +92,7 @@ export function withEngineState(state: JourneyState, command: GuidanceCommand): 
         ...{ headingDeviation: undefined, transitStage: undefined, remainingStops: undefined },
         ...{ distanceToNextStation: undefined, nextStationName: undefined },
         ...{ routeRemain: 0, routeRemainTime: 0, segmentRemain: 0, hasNoRoute: false },
+        ...{ arrived: false, showTransferPrompt: false },
       }
     : state;
   return {

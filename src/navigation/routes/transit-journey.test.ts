@@ -88,15 +88,17 @@ test("a map that gives no answer costs the walks, not the routes, and no ride be
 test("each walk has its purpose", () => {
   const walk = { walking: { distance: 100, origin: at(0), destination: "120" } };
   const [a, b, c] = [stop("甲", 500), stop("乙", 1500), stop("丙", 1600)];
+  const metro = { type: "地铁线路" };
   const route = parseTransitRoute({
     segments: [
-      ...[walk, bus("1路", a, b), walk, bus("2路", { ...b, id: "other" }, c), walk],
-      ...[bus("3路", stop("丁", 1700), c), walk],
+      ...[walk, bus("1号线", a, b, metro), walk, bus("2号线", { ...b, id: "other" }, c, metro), walk],
+      // Up to the street, and across it: "丙" is the name of the metro's station and of two bus stops.
+      ...[bus("3路", c, b), walk, bus("4路", b, a), walk],
     ],
   });
   const { path } = toTransitJourney(route, { ...ends, destinationName: "" });
   expect(path.segments.flatMap(({ purpose }) => purpose ?? [])).toEqual([
-    ...["toStation", "stationTransfer", "transfer", "toDestination"],
+    ...["toStation", "stationTransfer", "transfer", "transfer", "toDestination"],
   ]);
   expect(path.segments[0]).toMatchObject({ start: { latitude: 31, longitude: 120 }, end: undefined, steps: [] });
 });

@@ -103,8 +103,12 @@ export const tagWalkingSegmentPurpose = (segments: readonly Segment[]) =>
 function purposeOf(segments: readonly Segment[], i: number): WalkingPurpose {
   if (i === 0) return "toStation";
   if (i === segments.length - 1) return "toDestination";
-  const [arrival, departure] = [segments[i - 1]?.transit?.arrivalStop, segments[i + 1]?.transit?.departureStop];
-  if (!arrival || !departure) return "transfer";
+  const [before, after] = [segments[i - 1]?.transit, segments[i + 1]?.transit];
+  // Between two stops of one name there may be a street to cross, and nobody is led inside a station.
+  if (!before || !after || !isInStation(before) || !isInStation(after)) return "transfer";
+  const [arrival, departure] = [before.arrivalStop, after.departureStop];
   const isSameStop = (arrival.id !== "" && arrival.id === departure.id) || arrival.name === departure.name;
   return isSameStop ? "stationTransfer" : "transfer";
 }
+
+const isInStation = ({ type }: TransitInfo) => type === "subway" || type === "railway";

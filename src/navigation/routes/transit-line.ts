@@ -29,7 +29,7 @@ export function terminalOf(lineName: string) {
 }
 
 /** As a passenger counts them: the one where they get off included. Some answers list the stops and don't count them. */
-export const stopsRidden = ({ viaCount, viaStops }: Pick<BusSegment, "viaCount" | "viaStops">) =>
+export const stopsRidden = ({ viaCount, viaStops }: { viaCount: number; viaStops: readonly unknown[] }) =>
   Math.max(viaCount, viaStops.length) + 1;
 
 const kinds: Readonly<Record<RouteTransitMode, (line: string) => string>> = {

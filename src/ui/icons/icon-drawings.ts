@@ -112,6 +112,10 @@ const drawings = {
   "turn-back": { lines: "M18.5 21V9a5.5 5.5 0 0 0-11 0v11M2.5 15l5 5 5-5" },
   stairs: { lines: "M3 20.500h4.500V16H12v-4.500h4.500V7H21V3.5" },
   bridge: { lines: "M2 9h20M2 16c3-6 17-6 20 0M6 9v3.500M12 9v2.500M18 9v3.5" },
+  route: {
+    lines:
+      "M6 17.500a2 2 0 1 0 0 4 2 2 0 0 0 0-4zM18 2.500a2 2 0 1 0 0 4 2 2 0 0 0 0-4zM8.5 19.500h7a3.75 3.75 0 0 0 0-7.500h-7a3.75 3.75 0 0 1 0-7.500h7",
+  },
   flag: { lines: "M5 22V3", shapes: "M5 3.500h14l-3.5 4.5 3.5 4.500H5z" },
   location: {
     shapes:

@@ -117,7 +117,7 @@ test("two taps are one step, and what was meant for a segment that is over does 
   await walk.pass(1);
   engine.completeTransitSegment(3);
   await walk.pass(1);
-  expect(segmentsOf(walk)).toEqual([0, 4]);
+  expect(segmentsOf(walk)).toEqual([0, 1, 2, 3, 4]);
   engine.completeSegment(4);
   await walk.pass(1);
   expect(walk.events).toEqual(["Navigation.Started", "Navigation.Arrived"]);

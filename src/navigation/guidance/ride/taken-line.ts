@@ -45,5 +45,8 @@ export function journeyWithLine(journey: Journey, rideIndex: number, lineIndex: 
     if (alighting && i === rideIndex + 1) return { ...segment, start: alighting, steps: [], polyline: undefined };
     return segment;
   });
-  return { ...journey, path: { ...journey.path, segments: changed } };
+  const { path } = journey;
+  const distance = path.distance + ride.distance - old.distance;
+  const duration = path.duration + ride.duration - old.duration;
+  return { ...journey, path: { ...path, distance, duration, segments: changed } };
 }

@@ -18,7 +18,7 @@ export const rerouteText = (direction: string | undefined) => `已为您重新�
 export const deviationText = (angle: number) => deviationWords(angle);
 export const headingDeviationText = (angle: number) => `方向${deviationWords(angle)}`;
 
-export const ahead300mText = (name = "") => `前方300米是${name}`;
+export const ahead300mText = (name = "", metres = 300) => `前方${metres}米是${name}`;
 export const approachingStationText = (station = "") => `即将到达${station}`;
 export const arrivedGetOffText = (station = "") => `${station}到了，请下车`;
 export const transferInStationText = (direction = "", line = "") => `请站内换乘${line}，${direction}`;

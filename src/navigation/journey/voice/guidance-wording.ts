@@ -13,6 +13,7 @@ import {
   rerouteText,
 } from "../../guidance/sentences/journey-sentences.ts";
 import { describeWayCommand } from "../../guidance/sentences/way-sentences.ts";
+import { stationText } from "../riding/ride-texts.ts";
 import type { Saying } from "./journey-voice.ts";
 
 export type PlaceOnJourney = { readonly journey: Journey; readonly index: number };
@@ -39,7 +40,7 @@ const as = (
 /** What the walk to a leg's end leads to: the stop where the next ride begins, or the goal. */
 export function nextTargetName({ journey, index }: PlaceOnJourney) {
   const next = journey.path.segments[index + 1];
-  return next?.type === "transit" && next.transit ? `${next.transit.departureStop.name}站` : journey.destinationName;
+  return next?.transit ? stationText(next.transit.departureStop.name) : journey.destinationName;
 }
 
 /** Nothing for commands that are only felt or shown. */
@@ -73,8 +74,10 @@ export function wordingOf(command: GuidanceCommand, place: PlaceOnJourney): Word
         ? as("arrival", "nav_arrival", "critical", () => `您已到达${stationName}`, arrival())
         : undefined;
     }
-    case "transitPreview":
-      return as("ride", "nav_instruction", "high", ({ stationName }) => ahead300mText(stationName), { icon: "engine" });
+    case "transitPreview": {
+      const text = ({ stationName, dist }: GuidanceCommand) => ahead300mText(stationName, dist);
+      return as("ride", "nav_instruction", "high", text, { icon: "engine" });
+    }
     case "transitApproaching": {
       const text = ({ stationName }: GuidanceCommand) => approachingStationText(stationName);
       return as("ride", "nav_instruction", "high", text, { icon: "engine" });

@@ -1,21 +1,24 @@
 import { useRef } from "react";
 import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
-import { appRouteTarget } from "../../../core/routes/app-route-target.ts";
 import { useFocusRescue } from "../../../ui/behaviours/use-focus-rescue.ts";
+import { Icon } from "../../../ui/icons/icon.tsx";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
+import { ExploreButton } from "../riding/explore-button.tsx";
+import { nextStepOf } from "../riding/next-step.ts";
+import { useSteadyPress } from "../riding/use-steady-press.ts";
 import { useAskToEnd } from "../use-ask-to-end.ts";
 import { useJourney } from "../use-journey.ts";
 import styles from "./walking-segment-view.module.css";
-
-const exploring = appRouteTarget(["recognition", "autoExplore"]);
 
 type ArrivedBarProps = { bloc: JourneyBloc; name: string; routes: AppRouteService; onNextStep: () => void };
 
 /** The walk's end is reached: what can follow. */
 export function ArrivedBar({ bloc, name, routes, onNextStep }: ArrivedBarProps) {
   const ride = useJourney(bloc, (state) => state.journey.path.segments[segmentIndexOf(state) + 1]?.transit);
+  const step = nextStepOf(bloc.state);
+  const press = useSteadyPress(onNextStep);
   const askToEnd = useAskToEnd(bloc);
   const place = useRef<HTMLParagraphElement>(null);
   useFocusRescue(place, "arrived");
@@ -28,10 +31,10 @@ export function ArrivedBar({ bloc, name, routes, onNextStep }: ArrivedBarProps) 
         <p ref={place} tabIndex={-1} className={styles["place"]}>{`已到达${name}`}</p>
       </div>
       <div className={styles["next"]}>
-        <PushButton onPress={() => routes.validateAndDispatch(exploring)}>探索</PushButton>
+        <ExploreButton routes={routes} />
         {ride ? (
-          <PushButton look="primary" onPress={onNextStep}>
-            {`下一步，搭乘${ride.lineName}到${ride.arrivalStop.name}站`}
+          <PushButton look="primary" aria-label={step.spoken} onPress={press}>
+            <Icon name={step.icon} /> {step.shown}
           </PushButton>
         ) : (
           <PushButton look="primary" onPress={() => bloc.add({ type: "EndRequested" })}>

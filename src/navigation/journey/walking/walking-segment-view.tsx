@@ -17,6 +17,7 @@ import { ToolTile } from "../../travel/tool-tile.tsx";
 import { useFavorites } from "../../travel/use-favorites.ts";
 import type { JourneyBloc, JourneyServices } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
+import { journeyOverviewRoute } from "../overview/journey-overview-route.ts";
 import { useJourney } from "../use-journey.ts";
 import { ArrivedBar } from "./arrived-bar.tsx";
 import { HeadingRow } from "./heading-row.tsx";
@@ -100,19 +101,26 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
             isExpanded={isExpanded}
             onExpand={() => setExpanded(!isExpanded)}
           />
-          {isExpanded && <WalkTools services={services} />}
+          {isExpanded && <WalkTools bloc={bloc} services={services} />}
         </>
       )}
     </div>
   );
 }
 
-function WalkTools({ services }: { services: WalkingServices }) {
+function WalkTools({ bloc, services }: { bloc: JourneyBloc; services: WalkingServices }) {
+  const { pages } = useUi();
   const { provider, data } = services;
   const favorites = useFavorites(data);
   const moves = useCallback((listener: () => void) => provider.onLocation(listener), [provider]);
   return (
     <div className={styles["tools"]}>
+      <ToolTile
+        icon="route"
+        label="全览"
+        spokenLabel="全览路线"
+        onPress={() => void pages.open(journeyOverviewRoute, { bloc })}
+      />
       <HeadingTile compass={services.compass} />
       <PlacesTile places={services.placesAlongTheWay} config={services.config} />
       <KeepSpotTile here={() => provider.lastLocation} onMove={moves} data={data} favorites={favorites} />

@@ -1,0 +1,24 @@
+import type { TransitInfo } from "../../guidance/journey/transit-info.ts";
+import type { JourneyBloc } from "../journey-bloc.ts";
+import { useJourney } from "../use-journey.ts";
+import { stopCountOf } from "./ride-texts.ts";
+import styles from "./riding-view.module.css";
+
+/** How many stops it still is. On the metro nobody can count them. No live region: the voice tells in time. */
+export function RideStatus({ bloc, ride }: { bloc: JourneyBloc; ride: TransitInfo }) {
+  const left = useJourney(bloc, ({ remainingStops }) => remainingStops) ?? stopCountOf(ride);
+  const { name } = ride.arrivalStop;
+  if (ride.type === "subway") return <p className={styles["left"]} />;
+  if (left < 2) {
+    return <p className={styles["left"]}>{left === 1 ? `下一站到${name}下车` : `已到达下车站${name}`}</p>;
+  }
+  return (
+    <div className={styles["left"]}>
+      <p className="visually-hidden">{`还剩${left}站到${name}下车`}</p>
+      <p aria-hidden>
+        还剩 <b>{left}</b> 站
+      </p>
+      <p aria-hidden>{`到${name}下车`}</p>
+    </div>
+  );
+}

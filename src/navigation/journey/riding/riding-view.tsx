@@ -1,0 +1,99 @@
+import { useEffect, useState } from "react";
+import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
+import { useIsShown } from "../../../ui/behaviours/use-shown.ts";
+import { Icon } from "../../../ui/icons/icon.tsx";
+import { useUi } from "../../../ui/pages/page-context.ts";
+import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
+import type { TransitInfo } from "../../guidance/journey/transit-info.ts";
+import type { JourneyBloc } from "../journey-bloc.ts";
+import { segmentIndexOf } from "../journey-state.ts";
+import { OverviewButton } from "../overview/overview-button.tsx";
+import { useAskToEnd } from "../use-ask-to-end.ts";
+import { useJourney } from "../use-journey.ts";
+import { ExploreButton } from "./explore-button.tsx";
+import { LineChoice } from "./line-choice.tsx";
+import { nextStepOf } from "./next-step.ts";
+import { lineText, ownLineOf, rideSummary } from "./ride-texts.ts";
+import { RideStatus } from "./ride-status.tsx";
+import styles from "./riding-view.module.css";
+import { StopList } from "./stop-list.tsx";
+import { useSteadyPress } from "./use-steady-press.ts";
+
+type RidingViewProps = { bloc: JourneyBloc; engine: NavigationEngine; ride: TransitInfo; routes: AppRouteService };
+
+/** One ride of a journey. */
+export function RidingView({ bloc, engine, ride, routes }: RidingViewProps) {
+  const index = useJourney(bloc, segmentIndexOf);
+  const askToEnd = useAskToEnd(bloc);
+  useToldSummary(rideSummary(ride));
+  const boarding = `搭乘${lineText(ownLineOf(ride))}`;
+  return (
+    <div className={styles["ride"]}>
+      {(ride.alternatives?.length ?? 0) > 1 ? (
+        <LineChoice bloc={bloc} segmentIndex={index} ride={ride} label="线路">
+          <p className={styles["header"]}>
+            {boarding}
+            <Icon name="expand" size={20} />
+          </p>
+        </LineChoice>
+      ) : (
+        <p className={styles["header"]}>{boarding}</p>
+      )}
+      <StopList ride={ride} />
+      <div className={styles["status"]}>
+        <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>
+          退出
+        </PushButton>
+        <RideStatus bloc={bloc} ride={ride} />
+        <OverviewButton bloc={bloc} />
+      </div>
+      <div className={styles["next"]}>
+        <ExploreButton routes={routes} />
+        <NextStepButton bloc={bloc} onPress={() => engine.completeTransitSegment(index)} />
+      </div>
+    </div>
+  );
+}
+
+function NextStepButton({ bloc, onPress }: { bloc: JourneyBloc; onPress: () => void }) {
+  const journey = useJourney(bloc, (state) => state.journey);
+  useJourney(bloc, (state) => state.selectedBusLines);
+  const [hasArrived, setArrived] = useState(false);
+  const step = nextStepOf(bloc.state);
+  const isLast = segmentIndexOf(bloc.state) === journey.path.segments.length - 1;
+  const press = useSteadyPress(() => {
+    setArrived(isLast);
+    onPress();
+  });
+  if (hasArrived) {
+    return (
+      <PushButton look="primary" onPress={() => bloc.add({ type: "EndRequested" })}>
+        退出导航
+      </PushButton>
+    );
+  }
+  return (
+    <PushButton look="primary" aria-label={step.spoken} onPress={press}>
+      <Icon name={step.icon} /> {step.shown}
+    </PushButton>
+  );
+}
+
+/** By then a screen reader has said where it has landed. */
+const landing = 800;
+
+/** Whoever gets on, or takes another line, hears where it goes. */
+function useToldSummary(text: string) {
+  const { announcer } = useUi();
+  const isShown = useIsShown();
+  const [told, setTold] = useState<string>();
+  useEffect(() => {
+    if (!isShown || text === told) return;
+    const timer = setTimeout(() => {
+      setTold(text);
+      announcer.announce(text);
+    }, landing);
+    return () => clearTimeout(timer);
+  }, [announcer, isShown, text, told]);
+}

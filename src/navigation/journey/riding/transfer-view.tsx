@@ -1,0 +1,66 @@
+import { useEffect, useRef } from "react";
+import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
+import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
+import { Icon } from "../../../ui/icons/icon.tsx";
+import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
+import type { JourneyBloc } from "../journey-bloc.ts";
+import { segmentIndexOf } from "../journey-state.ts";
+import { OverviewButton } from "../overview/overview-button.tsx";
+import { useAskToEnd } from "../use-ask-to-end.ts";
+import { useJourney } from "../use-journey.ts";
+import { ExploreButton } from "./explore-button.tsx";
+import { directionText, lineText, ownLineOf } from "./ride-texts.ts";
+import styles from "./riding-view.module.css";
+import { useSteadyPress } from "./use-steady-press.ts";
+
+type TransferViewProps = { bloc: JourneyBloc; engine: NavigationEngine; routes: AppRouteService };
+
+/** Inside a station, from one line to the next: there is no way to lead along. */
+export function TransferView({ bloc, engine, routes }: TransferViewProps) {
+  const index = useJourney(bloc, segmentIndexOf);
+  const metres = useJourney(bloc, ({ transferDistance }) => transferDistance);
+  const segments = useJourney(bloc, ({ journey }) => journey.path.segments);
+  const askToEnd = useAskToEnd(bloc);
+  const title = useRef<HTMLHeadingElement>(null);
+  useEffect(() => {
+    const timer = setTimeout(() => requestAccessibilityFocus(title.current), 100);
+    return () => clearTimeout(timer);
+  }, []);
+  const next = segments[index + 1]?.transit;
+  const line = next ? lineText(ownLineOf(next)) : "";
+  const walk = `站内步行${metres > 0 ? `${metres}米` : ""}`;
+  const direction = next && directionText(next);
+  const goOn = useSteadyPress(() => {
+    bloc.add({ type: "TransferPromptDismissed" });
+    engine.confirmTransfer(index);
+  });
+  return (
+    <div className={styles["ride"]}>
+      <h2 ref={title} tabIndex={-1} className={styles["header"]}>
+        站内换乘
+      </h2>
+      <div className={styles["transfer"]}>
+        <p className="visually-hidden">{[walk, `换乘${line}`, direction].filter(Boolean).join("，")}</p>
+        <div aria-hidden className={styles["transferText"]}>
+          <Icon name="swap" size={64} />
+          <p>{walk}</p>
+          <p>
+            <b>换乘{line}</b>
+          </p>
+          {direction && <p>{direction}</p>}
+        </div>
+      </div>
+      <div className={styles["status"]}>
+        <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>
+          退出
+        </PushButton>
+        <OverviewButton bloc={bloc} />
+      </div>
+      <div className={styles["next"]}>
+        <ExploreButton routes={routes} />
+        <PushButton look="primary" onPress={goOn}>{`下一步，搭乘${line}`}</PushButton>
+      </div>
+    </div>
+  );
+}
