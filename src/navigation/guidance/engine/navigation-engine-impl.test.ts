@@ -125,6 +125,29 @@ test("two taps are one step, and what was meant for a segment that is over does 
   await expectSilence(walk);
 });
 
+test("a line that was chosen early is the one that is ridden, and the walk after it begins where it ends", async () => {
+  const walk = walkTo();
+  const [first, transit] = [ride("12路"), ride("12路").transit!];
+  const lineTo = (name: string, x: number) => ({
+    ...{ name, id: name, type: "bus", distance: 900, duration: 120, viaCount: 0, departureName: "", arrivalName: "" },
+    stops: [transit.departureStop, { id: name, name, location: at(x, 0) }],
+    polyline: [],
+  });
+  const alternatives = [lineTo("12路", 0), lineTo("19路", 60)] as const satisfies readonly object[];
+  await walk.begin(tripOf({ ...first, transit: { ...transit, alternatives: alternatives as never } }));
+  walk.engine.selectTransitAlternative(1, 1);
+  walk.engine.completeSegment(0);
+  await walk.pass(1);
+  expect(walk.told.at(-1)!.command).toMatchObject({
+    segment: { index: 1, segment: { transit: { lineName: "19路" } } },
+  });
+  walk.engine.completeTransitSegment(1);
+  await walk.pass(1);
+  const after = walk.told.findLast(({ command }) => command.segment)!.command.segment!;
+  expect(after).toMatchObject({ index: 2, segment: { start: at(60, 0) } });
+  await walk.engine.stopNavigation();
+});
+
 test("a walk whose way can't be planned in time is led all the same, unless the journey has ended", async () => {
   const silent = { calculateWalkingRoute: () => new Promise(() => {}) };
   const [patient, gone] = [walkTo(), walkTo()];
