@@ -149,6 +149,26 @@ test("an arrival is told, whatever comes between, and is the last word of the wa
   expect(speech.phone.vibrations).toContainEqual({ kind: "continuous", duration: 3000 });
 });
 
+test("who has to get off hears it as soon as a question has been asked, and before a photo's description goes on", async () => {
+  const { engine } = await setOut();
+  const getOff = "白石洲到了，请下车";
+  const description = "照片里有一条宽阔的街道，两旁种着高大的树，远处有一座白色的桥，桥上有几个人在散步。";
+  void services.speech.speakText(description);
+  await seconds(2);
+  engine.tell("transitArrived", { stationName: "白石洲" });
+  await seconds(60);
+  expect(spoken()).toEqual([`${description} (stopped)`, getOff, description]);
+
+  speech.coordinator.notifyRecordingStarted();
+  await seconds(1);
+  engine.tell("transitArrived", { stationName: "白石洲" });
+  await seconds(4);
+  expect(spoken()).toHaveLength(3);
+  speech.coordinator.notifyRecordingEnded();
+  await seconds(2.5);
+  expect(speech.phone.spoken.slice(3)).toMatchObject([{ text: getOff }]);
+});
+
 test.each(["while it starts", "while it lasts", "in the background", "by its page"])(
   "a journey that is ended %s leaves nothing behind, and nothing brings it back",
   async (when) => {
