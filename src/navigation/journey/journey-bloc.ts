@@ -278,13 +278,16 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     this.arrivalGuide.startArrivalGuide(target, name);
   }
 
+  /** To the door of a metro station: the station itself lies somewhere below the street. */
   private leadToStation() {
     const { journey, index } = this.place;
-    const station = journey.path.segments[index + 1]?.transit?.departureStop;
-    if (!station) return;
-    const { latitude, longitude } = station.location;
-    log(() => `walkingSegmentArrived → arrivalGuide.start target=${station.name} (${latitude},${longitude})`);
-    this.leadTo(station.location, station.name);
+    const ride = journey.path.segments[index + 1]?.transit;
+    if (!ride) return;
+    const { departureStop: station, entranceLocation, entranceName } = ride;
+    const name = entranceLocation && entranceName ? `${station.name}(${entranceName})` : station.name;
+    const target = entranceLocation ?? station.location;
+    log(() => `walkingSegmentArrived → arrivalGuide.start target=${name} (${target.latitude},${target.longitude})`);
+    this.leadTo(target, name);
   }
 
   private showTransfer(command: GuidanceCommand) {

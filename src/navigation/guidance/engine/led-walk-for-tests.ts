@@ -59,14 +59,15 @@ export class LedWalk {
   /** The ways that the map SDK has led, the first one first. */
   readonly routes: Route[] = [];
   private readonly channels = new MethodChannels();
-  private readonly guide: WalkGuide;
+  private guide = this.openGuide();
+  private view: WalkNaviController | undefined;
   private readonly ticks = new Set<() => void>();
   private sendEvent: (event: unknown) => void = () => {};
 
   constructor(
     private readonly map: MapEngine,
     readonly from: LatLng,
-    readonly to: LatLng,
+    private to: LatLng,
     private readonly options: WalkOptions,
   ) {
     const { channels } = this;
@@ -101,7 +102,6 @@ export class LedWalk {
       const { second, metres, real } = this;
       this.told.push({ second, metres, real, command });
     });
-    this.guide = new WalkGuide((name, values) => void channels.callApp(walkNaviChannel(1), name, values));
   }
 
   /** What the map SDK answers besides. */
@@ -128,11 +128,27 @@ export class LedWalk {
     return true;
   }
 
+  /** Another walk of the same journey, from where the phone is by now. */
+  walkOnTo(goal: LatLng) {
+    const here = this.real;
+    [this.to, this.isOver, this.metres, this.speed] = [goal, false, 0, pace];
+    this.path = new WayLine(this.map.routes(here, goal, { most: 1, fromHere: true })[0]!.polyline);
+    this.routes.length = 0;
+    this.view?.releaseMethodChannel();
+    this.guide = this.openGuide();
+    this.showView();
+    this.lead(here);
+  }
+
   async pass(seconds: number, happens: (second: number) => void = () => {}) {
     for (let i = 0; i < seconds && !this.isOver; i++) {
       happens(this.second);
       await this.passOne();
     }
+  }
+
+  private openGuide() {
+    return new WalkGuide((name, values) => void this.channels.callApp(walkNaviChannel(1), name, values));
   }
 
   /** As the page does that shows the walk. */
@@ -144,7 +160,7 @@ export class LedWalk {
       manualArrival: () => this.guide.arrive(),
       getGpsSignalStrength: () => this.guide.strength,
     });
-    const view = new WalkNaviController(channels, () => {});
+    const view = (this.view = new WalkNaviController(channels, () => {}));
     view.attachView(1);
     view.onCalculateRouteSuccess = (route) => {
       engine.updateStepsWithLinks(route["steps"] as unknown[]);
