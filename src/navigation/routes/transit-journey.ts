@@ -23,7 +23,8 @@ export function toTransitJourney(
     ...ends,
     destinationName,
     path: {
-      distance: whole.distance,
+      // The service leaves some walks to the phone, and out of its sum.
+      distance: segments.reduce((sum, { distance }) => sum + distance, 0),
       duration: whole.duration,
       walkingDistance: whole.walkingDistance,
       transferCount: whole.transferCount,
