@@ -14,7 +14,7 @@ import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-s
 import { SystemSound } from "../speech/sounds/system-sound.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
-import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
+import type { FeatureParts, FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import type { TabPageProps } from "../ui/tabs/tab-page.ts";
 import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
 import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
@@ -23,8 +23,6 @@ import { registerGuidance } from "./guidance/open-guidance.ts";
 import { IntentExecutor } from "./intent/intent-executor.ts";
 import { NavigationIntentRecognitionService } from "./intent/navigation-intent-recognition-service.ts";
 import { JourneyHost } from "./journey/journey-host.ts";
-import { JourneyOverviewPage } from "./journey/overview/journey-overview-page.tsx";
-import { journeyOverviewRoute } from "./journey/overview/journey-overview-route.ts";
 import { useJourneyHost } from "./journey/use-journey-host.tsx";
 import { openJourneys } from "./open-journeys.tsx";
 import { previewPages } from "./preview/open-preview.tsx";
@@ -48,8 +46,7 @@ export function open(surroundings: FeatureSurroundings): FeatureParts {
     useJourneyHost(tab, get(JourneyHost), journeys);
     return <TravelScreen tab={tab} services={services} />;
   }
-  const overview = featurePage(journeyOverviewRoute, JourneyOverviewPage);
-  return { Tab, pages: [...pages, ...previewPages(surroundings), overview] };
+  return { Tab, pages: [...pages, ...previewPages(surroundings)] };
 }
 
 function travelServices(

@@ -9,6 +9,7 @@ import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
 import type { Journey } from "../guidance/journey/journey.ts";
 import { JourneyBloc, type JourneyServices } from "./journey-bloc.ts";
 import styles from "./journey-page.module.css";
+import { isRide } from "../preview/ride/ride-lines.ts";
 import { isChangingInStation, segmentIndexOf } from "./journey-state.ts";
 import { RidingView } from "./riding/riding-view.tsx";
 import { TransferView } from "./riding/transfer-view.tsx";
@@ -28,10 +29,9 @@ export function JourneyPage({ tab, journey, services, onEnded }: JourneyPageProp
     return { bloc: holder, engine: created, open: () => holder.open(), close: () => holder.close() };
   });
   const status = useJourney(bloc, (state) => state.status);
-  const kind = useJourney(bloc, (state) => state.segmentKind);
   const index = useJourney(bloc, segmentIndexOf);
   const title = useRef<HTMLHeadingElement>(null);
-  const ride = useJourney(bloc, (state) => state.journey.path.segments[segmentIndexOf(state)]?.transit);
+  const segment = useJourney(bloc, (state) => state.journey.path.segments[segmentIndexOf(state)]);
   const isChanging = useJourney(bloc, isChangingInStation);
   // What a change of lines shows has a title of its own.
   useFocusRescue(title, useIsShown() && !isChanging ? `${status} ${index}` : undefined);
@@ -46,8 +46,8 @@ export function JourneyPage({ tab, journey, services, onEnded }: JourneyPageProp
       {status === "active" &&
         (isChanging ? (
           <TransferView bloc={bloc} engine={engine} routes={services.routes} />
-        ) : kind === "transit" && ride ? (
-          <RidingView key={`riding_${index}`} bloc={bloc} engine={engine} ride={ride} routes={services.routes} />
+        ) : isRide(segment) ? (
+          <RidingView key={`riding_${index}`} bloc={bloc} engine={engine} segment={segment} routes={services.routes} />
         ) : (
           <WalkingSegmentView key={`walking_${index}`} bloc={bloc} engine={engine} services={services} />
         ))}

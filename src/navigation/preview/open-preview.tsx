@@ -1,10 +1,13 @@
 import { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
 import { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import { CompassService } from "../../positioning/compass-service.ts";
 import { LocationProvider } from "../../positioning/location-provider.ts";
 import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
 import { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
 import { featurePage, type FeaturePage, type FeatureSurroundings } from "../../ui/modules/feature-module.ts";
 import { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import { JourneyOverviewPage } from "../journey/overview/journey-overview-page.tsx";
+import { journeyOverviewRoute } from "../journey/overview/journey-overview-route.ts";
 import { JourneyStart } from "../routes/confirm/journey-start.ts";
 import { TransitSegmentMapScreen, type SegmentMapServices } from "./map/transit-segment-map-screen.tsx";
 import { lineStopsRoute, routeDetailRoute, routePreviewRoute, segmentMapRoute } from "./preview-route.ts";
@@ -12,7 +15,7 @@ import { LineStopsScreen } from "./ride/line-stops-screen.tsx";
 import { RouteDetailScreen } from "./ride/route-detail-screen.tsx";
 import { RoutePreviewScreen } from "./walk/route-preview-screen.tsx";
 
-/** What one can know of a way before leaving. */
+/** What one can know of a way, before leaving and on it. */
 export function previewPages({ get, platform }: FeatureSurroundings): readonly FeaturePage[] {
   const setOut = { journeys: get(JourneyStart), reader: get(AccessibilityServiceHelper) };
   const services: SegmentMapServices = {
@@ -22,10 +25,12 @@ export function previewPages({ get, platform }: FeatureSurroundings): readonly F
     createVoice: () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer()),
     screenReader: platform.screenReader,
   };
+  const underWay = { ...services, provider: get(LocationProvider), compass: get(CompassService) };
   return [
     featurePage(routePreviewRoute, (props) => <RoutePreviewScreen {...props} maps={services.maps} services={setOut} />),
     featurePage(routeDetailRoute, (props) => <RouteDetailScreen {...props} services={setOut} />),
     featurePage(lineStopsRoute, (props) => <LineStopsScreen {...props} services={services} />),
     featurePage(segmentMapRoute, (props) => <TransitSegmentMapScreen {...props} services={services} />),
+    featurePage(journeyOverviewRoute, (props) => <JourneyOverviewPage {...props} services={underWay} />),
   ];
 }

@@ -1,13 +1,13 @@
 import { formatDistance } from "../../../positioning/spoken-measures.ts";
+import { isRide } from "../../preview/ride/ride-lines.ts";
+import { walkTexts } from "../../preview/ride/segment-list.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { remainingMetres, segmentIndexOf } from "../journey-state.ts";
-import { LineChoice } from "../riding/line-choice.tsx";
 import { RideStatus } from "../riding/ride-status.tsx";
-import { lineText, ownLineOf } from "../riding/ride-texts.ts";
 import { StopList } from "../riding/stop-list.tsx";
+import { TakenLine } from "../riding/taken-line.tsx";
 import { useJourney } from "../use-journey.ts";
 import styles from "./journey-overview-page.module.css";
-import { walkText } from "./segment-texts.ts";
 
 /** The leg under way: the stops of a ride, or what one does on a walk. */
 export function PresentSegment({ bloc }: { bloc: JourneyBloc }) {
@@ -15,27 +15,21 @@ export function PresentSegment({ bloc }: { bloc: JourneyBloc }) {
   const index = useJourney(bloc, segmentIndexOf);
   const steps = useJourney(bloc, ({ currentSegment }) => currentSegment?.segment.steps) ?? [];
   const rest = useJourney(bloc, (state) => (state.arrived ? undefined : formatDistance(remainingMetres(state))));
-  const ride = journey.path.segments[index]?.transit;
-  if (ride) {
-    const boarding = <p className={styles["title"]}>{`搭乘${lineText(ownLineOf(ride))}`}</p>;
+  const segment = journey.path.segments[index];
+  if (isRide(segment)) {
     return (
       <div className={styles["present"]}>
-        {(ride.alternatives?.length ?? 0) > 1 ? (
-          <LineChoice bloc={bloc} segmentIndex={index} ride={ride} label="线路">
-            {boarding}
-          </LineChoice>
-        ) : (
-          boarding
-        )}
-        <RideStatus bloc={bloc} ride={ride} />
-        <StopList ride={ride} />
+        <TakenLine bloc={bloc} segment={segment} segmentIndex={index} />
+        <RideStatus bloc={bloc} ride={segment.transit} />
+        <StopList ride={segment.transit} />
       </div>
     );
   }
+  const { title, detail } = walkTexts(journey, index, "我的位置");
   const instructions = steps.flatMap(({ instruction }) => (instruction ? [instruction] : []));
   return (
     <div className={styles["present"]}>
-      <p className={styles["title"]}>{walkText(journey, index).spoken}</p>
+      <p className={styles["title"]}>{title === "步行" ? detail : `${title}，${detail}`}</p>
       {rest && <p>{`剩余${rest}`}</p>}
       <ol className={styles["steps"]}>
         {instructions.map((instruction, i) => (

@@ -2,7 +2,8 @@ import type { IconName } from "../../../ui/icons/icon.tsx";
 import type { Segment } from "../../guidance/journey/journey.ts";
 import type { TransitInfo } from "../../guidance/journey/transit-info.ts";
 import { segmentIndexOf, type JourneyState } from "../journey-state.ts";
-import { ownLineOf, shortLineName, stationText } from "./ride-texts.ts";
+import { simplifyTransitName } from "../../routes/transit-line.ts";
+import { stationText } from "./ride-texts.ts";
 
 export type NextStep = { readonly icon: IconName; readonly shown: string; readonly spoken: string };
 
@@ -40,7 +41,7 @@ function walkText(after: Segment | undefined, destinationName: string) {
 }
 
 /** Whichever comes first will do, until the user has chosen one. */
-function lineNames(ride: TransitInfo, isChosen: boolean) {
-  const lines = isChosen || !ride.alternatives?.length ? [ownLineOf(ride)] : ride.alternatives;
-  return [...new Set(lines.map(shortLineName))];
+function lineNames({ lineName, type, alternatives = [] }: TransitInfo, isChosen: boolean) {
+  const names = isChosen || alternatives.length === 0 ? [lineName] : alternatives.map(({ name }) => name);
+  return [...new Set(names.map((name) => simplifyTransitName(name.trim(), type === "subway")))];
 }

@@ -5,41 +5,32 @@ import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
-import type { TransitInfo } from "../../guidance/journey/transit-info.ts";
+import type { Ride } from "../../preview/ride/ride-lines.ts";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
 import { OverviewButton } from "../overview/overview-button.tsx";
 import { useAskToEnd } from "../use-ask-to-end.ts";
 import { useJourney } from "../use-journey.ts";
 import { ExploreButton } from "./explore-button.tsx";
-import { LineChoice } from "./line-choice.tsx";
 import { nextStepOf } from "./next-step.ts";
-import { lineText, ownLineOf, rideSummary } from "./ride-texts.ts";
+import { rideSummary } from "./ride-texts.ts";
 import { RideStatus } from "./ride-status.tsx";
 import styles from "./riding-view.module.css";
 import { StopList } from "./stop-list.tsx";
+import { TakenLine } from "./taken-line.tsx";
 import { useSteadyPress } from "./use-steady-press.ts";
 
-type RidingViewProps = { bloc: JourneyBloc; engine: NavigationEngine; ride: TransitInfo; routes: AppRouteService };
+type RidingViewProps = { bloc: JourneyBloc; engine: NavigationEngine; segment: Ride; routes: AppRouteService };
 
 /** One ride of a journey. */
-export function RidingView({ bloc, engine, ride, routes }: RidingViewProps) {
+export function RidingView({ bloc, engine, segment, routes }: RidingViewProps) {
+  const { transit: ride } = segment;
   const index = useJourney(bloc, segmentIndexOf);
   const askToEnd = useAskToEnd(bloc);
   useToldSummary(rideSummary(ride));
-  const boarding = `搭乘${lineText(ownLineOf(ride))}`;
   return (
     <div className={styles["ride"]}>
-      {(ride.alternatives?.length ?? 0) > 1 ? (
-        <LineChoice bloc={bloc} segmentIndex={index} ride={ride} label="线路">
-          <p className={styles["header"]}>
-            {boarding}
-            <Icon name="expand" size={20} />
-          </p>
-        </LineChoice>
-      ) : (
-        <p className={styles["header"]}>{boarding}</p>
-      )}
+      <TakenLine bloc={bloc} segment={segment} segmentIndex={index} />
       <StopList ride={ride} />
       <div className={styles["status"]}>
         <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>

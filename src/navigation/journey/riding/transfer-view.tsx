@@ -10,7 +10,8 @@ import { OverviewButton } from "../overview/overview-button.tsx";
 import { useAskToEnd } from "../use-ask-to-end.ts";
 import { useJourney } from "../use-journey.ts";
 import { ExploreButton } from "./explore-button.tsx";
-import { directionText, lineText, ownLineOf } from "./ride-texts.ts";
+import { lineText } from "../../routes/transit-line.ts";
+import { directionText } from "./ride-texts.ts";
 import styles from "./riding-view.module.css";
 import { useSteadyPress } from "./use-steady-press.ts";
 
@@ -28,7 +29,7 @@ export function TransferView({ bloc, engine, routes }: TransferViewProps) {
     return () => clearTimeout(timer);
   }, []);
   const next = segments[index + 1]?.transit;
-  const line = next ? lineText(ownLineOf(next)) : "";
+  const line = next ? lineText({ name: next.lineName, type: next.type }) : "";
   const walk = `站内步行${metres > 0 ? `${metres}米` : ""}`;
   const direction = next && directionText(next);
   const goOn = useSteadyPress(() => {
