@@ -12,6 +12,7 @@ import { SegmentList } from "../../preview/ride/segment-list.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
 import { useJourney } from "../use-journey.ts";
+import { nextTargetName } from "../voice/guidance-wording.ts";
 import styles from "./journey-overview-page.module.css";
 import { PresentSegment } from "./present-segment.tsx";
 
@@ -29,7 +30,9 @@ export function JourneyOverviewPage({ args: { bloc }, close, services }: Overvie
   useEffect(() => {
     if (status === "ended") close();
   }, [status, close]);
-  const { segments } = journey.path;
+  // The way that is led is known better than the one that was planned.
+  const present = useJourney(bloc, ({ currentSegment }) => currentSegment?.segment);
+  const segments = journey.path.segments.map((segment, i) => (i === index && present ? present : segment));
   const legs = isWhole ? segments : segments.slice(index, index + 1);
   // Another line is another map.
   const drawn = legs.map(({ distance, transit }) => `${distance} ${transit?.lineName ?? ""}`).join();
@@ -58,7 +61,7 @@ export function JourneyOverviewPage({ args: { bloc }, close, services }: Overvie
           key={`${isWhole} ${index} ${drawn}`}
           services={services}
           legs={legs}
-          endTitle={journey.destinationName}
+          endTitle={isWhole ? journey.destinationName : nextTargetName({ journey, index })}
           onPlaceAsked={tellPlace}
         />
       </div>
