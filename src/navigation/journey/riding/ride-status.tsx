@@ -8,7 +8,7 @@ import styles from "./riding-view.module.css";
 export function RideStatus({ bloc, ride }: { bloc: JourneyBloc; ride: TransitInfo }) {
   const left = useJourney(bloc, ({ remainingStops }) => remainingStops) ?? stopCountOf(ride);
   const { name } = ride.arrivalStop;
-  if (ride.type === "subway") return <p className={styles["left"]} />;
+  if (ride.type === "subway") return <div className={styles["left"]} />;
   if (left < 2) {
     return <p className={styles["left"]}>{left === 1 ? `下一站到${name}下车` : `已到达下车站${name}`}</p>;
   }

@@ -9,11 +9,12 @@ import { segmentIndexOf } from "../journey-state.ts";
 import { OverviewButton } from "../overview/overview-button.tsx";
 import { useAskToEnd } from "../use-ask-to-end.ts";
 import { useJourney } from "../use-journey.ts";
+import { useSteadyPress } from "../use-steady-press.ts";
 import { ExploreButton } from "./explore-button.tsx";
 import { lineText } from "../../routes/transit-line.ts";
 import { directionText } from "./ride-texts.ts";
 import styles from "./riding-view.module.css";
-import { useSteadyPress } from "./use-steady-press.ts";
+import { useTold } from "./use-told.ts";
 
 type TransferViewProps = { bloc: JourneyBloc; engine: NavigationEngine; routes: AppRouteService };
 
@@ -32,6 +33,8 @@ export function TransferView({ bloc, engine, routes }: TransferViewProps) {
   const line = next ? lineText({ name: next.lineName, type: next.type }) : "";
   const walk = `站内步行${metres > 0 ? `${metres}米` : ""}`;
   const direction = next && directionText(next);
+  const told = [walk, `换乘${line}`, direction].filter(Boolean).join("，");
+  useTold(told);
   const goOn = useSteadyPress(() => {
     bloc.add({ type: "TransferPromptDismissed" });
     engine.confirmTransfer(index);
@@ -42,7 +45,7 @@ export function TransferView({ bloc, engine, routes }: TransferViewProps) {
         站内换乘
       </h2>
       <div className={styles["transfer"]}>
-        <p className="visually-hidden">{[walk, `换乘${line}`, direction].filter(Boolean).join("，")}</p>
+        <p className="visually-hidden">{told}</p>
         <div aria-hidden className={styles["transferText"]}>
           <Icon name="swap" size={64} />
           <p>{walk}</p>

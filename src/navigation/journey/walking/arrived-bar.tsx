@@ -3,11 +3,12 @@ import type { AppRouteService } from "../../../core/routes/app-route-service.ts"
 import { useFocusRescue } from "../../../ui/behaviours/use-focus-rescue.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { EndButton } from "../end-button.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
 import { ExploreButton } from "../riding/explore-button.tsx";
 import { nextStepOf } from "../riding/next-step.ts";
-import { useSteadyPress } from "../riding/use-steady-press.ts";
+import { useSteadyPress } from "../use-steady-press.ts";
 import { useAskToEnd } from "../use-ask-to-end.ts";
 import { useJourney } from "../use-journey.ts";
 import styles from "./walking-segment-view.module.css";
@@ -37,9 +38,7 @@ export function ArrivedBar({ bloc, name, routes, onNextStep }: ArrivedBarProps) 
             <Icon name={step.icon} /> {step.shown}
           </PushButton>
         ) : (
-          <PushButton look="primary" onPress={() => bloc.add({ type: "EndRequested" })}>
-            退出导航
-          </PushButton>
+          <EndButton bloc={bloc} />
         )}
       </div>
     </div>
