@@ -9,6 +9,8 @@ type Place = {
   phone?: () => unknown;
   /** What happens to the person there. */
   after?: () => unknown;
+  /** What is pressed from there. */
+  onward?: readonly (string | RegExp)[];
   /** The start of the app: a user who is logged in, unless it says otherwise. */
   address?: string;
   /** By this one knows that one is there. */
@@ -19,6 +21,13 @@ const wayIn = "";
 const intoTheApp = ["同意", "知道了"];
 /** The way is free once there is an answer, and with it the button to ask more. */
 const toPhotoInChat = ["双击识别画面，双击并按住提问", "追问，双击并按住说话", /^对话，/];
+/** At an hour at which buses run. */
+async function planTrip() {
+  const headers = { "Content-Type": "application/json" };
+  await fetch("/local/clock", { method: "POST", headers, body: JSON.stringify({ time: "10:05" }) });
+  window.phone!.setPosition({ latitude: 31.195, longitude: 120.115 });
+  window.phone!.openLink("kestrova://navigation?action=calculate_routes&destination=远山超市&journey_type=transit");
+}
 const answers = (loginSdk: string) => `&loginSdk=${loginSdk}`;
 
 const places: Record<string, Place> = {
@@ -106,11 +115,42 @@ const places: Record<string, Place> = {
   },
   "the ways by bus and metro": {
     presses: [/^导航，/],
-    after: () =>
-      window.phone!.openLink(
-        "kestrova://navigation?action=calculate_routes&destination=望澜第一医院门诊楼&journey_type=transit",
-      ),
+    after: planTrip,
     shows: /^路线1。.*搭乘/,
+  },
+  "a walk to be learned": {
+    presses: [/^导航，/, "搜索目的地", "厕所", "路线", "路线详情", /^向.*到达目的地/],
+    shows: /^到达 /,
+  },
+  "a trip to be learned": {
+    presses: [/^导航，/],
+    after: planTrip,
+    onward: [/搭乘9路环线或305路/, "路线详情"],
+    shows: "开始导航",
+  },
+  "the lines of a ride": {
+    presses: [/^导航，/],
+    after: planTrip,
+    onward: [/搭乘9路环线或305路/, "路线详情", "线路"],
+    shows: "选择公交线路",
+  },
+  "the stops of a ride": {
+    presses: [/^导航，/],
+    after: planTrip,
+    onward: ["路线详情", "途经站点"],
+    shows: "途经站点",
+  },
+  "a ride on the map": {
+    presses: [/^导航，/],
+    after: planTrip,
+    onward: ["路线详情", "途经站点", "路线地图"],
+    shows: "我的位置",
+  },
+  "the walk to a stop": {
+    presses: [/^导航，/],
+    after: planTrip,
+    onward: ["路线详情", /^从我的位置出发/],
+    shows: "我的位置",
   },
   "another start": {
     presses: [/^导航，/],
@@ -151,7 +191,7 @@ async function press(page: Page, name: string | RegExp) {
 // Four looks at each page take their time on a busy machine.
 test.describe.configure({ timeout: 300_000 });
 
-for (const [name, { address = "&user=ming", phone, presses, after, shows }] of Object.entries(places)) {
+for (const [name, { address = "&user=ming", phone, presses, after, onward = [], shows }] of Object.entries(places)) {
   test(`${name}: no press without an answer, a place to go on from, and nothing that axe objects to`, async ({
     page,
   }) => {
@@ -161,11 +201,15 @@ for (const [name, { address = "&user=ming", phone, presses, after, shows }] of O
       await page.evaluate(phone);
       await page.reload();
     }
-    for (const pressed of presses) {
-      const time = await press(page, pressed);
-      test.info().annotations.push({ type: `${String(pressed)} answered`, description: `${time} ms` });
-    }
+    const pressAll = async (names: readonly (string | RegExp)[]) => {
+      for (const name of names) {
+        const time = await press(page, name);
+        test.info().annotations.push({ type: `${String(name)} answered`, description: `${time} ms` });
+      }
+    };
+    await pressAll(presses);
     if (after) await page.evaluate(after);
+    await pressAll(onward);
     await expect(withRole(page, ["heading", "dialog", "button", "img"], shows)).toBeVisible();
 
     for (const size of sizes) {

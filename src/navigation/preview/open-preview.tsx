@@ -9,16 +9,18 @@ import { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import { JourneyOverviewPage } from "../journey/overview/journey-overview-page.tsx";
 import { journeyOverviewRoute } from "../journey/overview/journey-overview-route.ts";
 import { JourneyStart } from "../routes/confirm/journey-start.ts";
-import { TransitSegmentMapScreen, type SegmentMapServices } from "./map/transit-segment-map-screen.tsx";
+import { TransitSegmentMapScreen } from "./map/transit-segment-map-screen.tsx";
 import { lineStopsRoute, routeDetailRoute, routePreviewRoute, segmentMapRoute } from "./preview-route.ts";
+import type { PreviewServices } from "./preview-services.ts";
 import { LineStopsScreen } from "./ride/line-stops-screen.tsx";
 import { RouteDetailScreen } from "./ride/route-detail-screen.tsx";
 import { RoutePreviewScreen } from "./walk/route-preview-screen.tsx";
 
 /** What one can know of a way, before leaving and on it. */
 export function previewPages({ get, platform }: FeatureSurroundings): readonly FeaturePage[] {
-  const setOut = { journeys: get(JourneyStart), reader: get(AccessibilityServiceHelper) };
-  const services: SegmentMapServices = {
+  const services: PreviewServices = {
+    journeys: get(JourneyStart),
+    reader: get(AccessibilityServiceHelper),
     maps: new NativeMapOperations(platform.channels),
     amap: get(AmapNativeService),
     provider: get(LocationProvider),
@@ -27,8 +29,8 @@ export function previewPages({ get, platform }: FeatureSurroundings): readonly F
   };
   const underWay = { ...services, provider: get(LocationProvider), compass: get(CompassService) };
   return [
-    featurePage(routePreviewRoute, (props) => <RoutePreviewScreen {...props} maps={services.maps} services={setOut} />),
-    featurePage(routeDetailRoute, (props) => <RouteDetailScreen {...props} services={setOut} />),
+    featurePage(routePreviewRoute, (props) => <RoutePreviewScreen {...props} services={services} />),
+    featurePage(routeDetailRoute, (props) => <RouteDetailScreen {...props} services={services} />),
     featurePage(lineStopsRoute, (props) => <LineStopsScreen {...props} services={services} />),
     featurePage(segmentMapRoute, (props) => <TransitSegmentMapScreen {...props} services={services} />),
     featurePage(journeyOverviewRoute, (props) => <JourneyOverviewPage {...props} services={underWay} />),

@@ -1,17 +1,11 @@
-import type { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import type { Journey } from "../guidance/journey/journey.ts";
-import type { JourneyStart } from "../routes/confirm/journey-start.ts";
-
-export type SetOutServices = {
-  readonly journeys: JourneyStart;
-  readonly reader: Pick<AccessibilityServiceHelper, "stopVoiceOver">;
-};
+import type { PreviewServices } from "./preview-services.ts";
 
 /** Sets out on the way that the page shows. */
-export function SetOutButton({ journey, services }: { journey: Journey; services: SetOutServices }) {
+export function SetOutButton({ journey, services }: { journey: Journey; services: PreviewServices }) {
   const ui = useUi();
   const start = () => {
     // What the reader is still saying of this page would lie over the first words of the way.

@@ -1,25 +1,18 @@
 import { print } from "../../../core/print.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
-import type { NativeMapOperations } from "../../../ui/map/native-map-operations.ts";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import type { TransitLineOption } from "../../guidance/journey/transit-info.ts";
 import type { ShownSegment } from "../preview-route.ts";
-import type { LineSearch } from "../ride/find-line-stops.ts";
+import type { PreviewServices } from "../preview-services.ts";
 import { LineStopsBloc, shownLine } from "../ride/line-stops-bloc.ts";
 import { isRide, rideTitle, type Ride } from "../ride/ride-lines.ts";
-import type { PlaceAnswerServices } from "./place-answer.ts";
 import styles from "./transit-segment-map-screen.module.css";
 import { usePlaceAnswer } from "./use-place-answer.ts";
 import { drawingOfRide, drawingOfWalk, type WayDrawing } from "./way-drawing.ts";
 import { WayMap } from "./way-map.tsx";
 
-export type SegmentMapServices = PlaceAnswerServices & {
-  readonly maps: NativeMapOperations;
-  readonly amap: LineSearch;
-};
-
-type SegmentMapScreenProps = PageProps<ShownSegment> & { services: SegmentMapServices };
+type SegmentMapScreenProps = PageProps<ShownSegment> & { services: PreviewServices };
 
 /** One leg of a way on a map as large as the screen. */
 export function TransitSegmentMapScreen({ args, services }: SegmentMapScreenProps) {
@@ -36,7 +29,7 @@ export function TransitSegmentMapScreen({ args, services }: SegmentMapScreenProp
   );
 }
 
-function RideMapScreen({ ride, services }: { ride: Ride; services: SegmentMapServices }) {
+function RideMapScreen({ ride, services }: { ride: Ride; services: PreviewServices }) {
   const bloc = useBloc(() => new LineStopsBloc(ride, 0, services.amap));
   const { line, isLoading } = shownLine(ride, useBlocState(bloc));
   return (
@@ -46,14 +39,14 @@ function RideMapScreen({ ride, services }: { ride: Ride; services: SegmentMapSer
   );
 }
 
-type RideMapProps = { ride: Ride; line: TransitLineOption; services: SegmentMapServices };
+type RideMapProps = { ride: Ride; line: TransitLineOption; services: PreviewServices };
 
 /** Comes once the stops are known. Another line needs another key. */
 export const RideMap = ({ ride, line, services }: RideMapProps) => (
   <SegmentMap draw={() => drawingOfRide(line.polyline, line.stops)} title={rideTitle(ride, line)} services={services} />
 );
 
-type SegmentMapProps = { draw: () => WayDrawing; title: string; services: SegmentMapServices };
+type SegmentMapProps = { draw: () => WayDrawing; title: string; services: PreviewServices };
 
 function SegmentMap({ draw, title, services }: SegmentMapProps) {
   const tellPlace = usePlaceAnswer(services);

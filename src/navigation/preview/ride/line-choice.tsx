@@ -7,19 +7,28 @@ import { CyclingChoice } from "../../../ui/pieces/cycling-choice.tsx";
 import { DelayedFocusWrapper } from "../../../ui/pieces/delayed-focus-wrapper.tsx";
 import { simplifyTransitName } from "../../routes/transit-line.ts";
 import styles from "./line-choice.module.css";
+import { useTapFeedback } from "../use-tap-feedback.ts";
 import { boardLine, linesOf, type Ride } from "./ride-lines.ts";
 
-type LineChoiceProps = { ride: Ride; selectedLine: number; onSelect: (index: number) => void; children: ReactNode };
+type LineChoiceProps = {
+  ride: Ride;
+  selectedLine: number;
+  onSelect: (index: number) => void;
+  children: ReactNode;
+};
 
 /** With which of its lines one reads about a ride: swiped through on one node, or chosen from a list by those who tap. */
 export function LineChoice({ ride, selectedLine, onSelect, children }: LineChoiceProps) {
   const { pages, announcer, platform } = useUi();
+  const giveFeedback = useTapFeedback();
   const lines = linesOf(ride);
   const ask = async () => {
+    giveFeedback();
     const names = lines.map(({ name, type }) => simplifyTransitName(name, type === "subway"));
     const question: LineQuestion = { names, selectedLine };
     const chosen = await pages.openDialog<LineQuestion, number>("PreviewLineSheet", LineSheet, question);
     if (chosen === undefined) return;
+    giveFeedback();
     onSelect(chosen);
     // A screen reader comes back to the control, which says it.
     if (!platform.screenReader.isOn) announcer.announce(`已选择${names[chosen]}`);

@@ -7,14 +7,16 @@ import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 import type { TransitLineOption } from "../../guidance/journey/transit-info.ts";
 import { lineText } from "../../routes/transit-line.ts";
-import { RideMap, type SegmentMapServices } from "../map/transit-segment-map-screen.tsx";
+import { RideMap } from "../map/transit-segment-map-screen.tsx";
 import type { RideLine } from "../preview-route.ts";
+import type { PreviewServices } from "../preview-services.ts";
+import { useTapFeedback } from "../use-tap-feedback.ts";
 import { LineChoice } from "./line-choice.tsx";
 import { LineStopsBloc, shownLine } from "./line-stops-bloc.ts";
 import styles from "./line-stops-screen.module.css";
 import { linesOf, stopsOn } from "./ride-lines.ts";
 
-type LineStopsScreenProps = PageProps<RideLine, number> & { services: SegmentMapServices };
+type LineStopsScreenProps = PageProps<RideLine, number> & { services: PreviewServices };
 
 /** The stops of a ride, from boarding to alighting, and the way that it takes on the map. */
 export function LineStopsScreen({ args, close, services }: LineStopsScreenProps) {
@@ -23,16 +25,21 @@ export function LineStopsScreen({ args, close, services }: LineStopsScreenProps)
   const state = useBlocState(bloc);
   const { selectedLine } = state;
   const { line, isLoading } = shownLine(ride, state);
+  const giveFeedback = useTapFeedback();
   const [isMap, setMap] = useState(false);
   // Every way back brings the line along: the button, the system's gesture, the key.
   useBack(() => close(selectedLine));
+  const showTab = (isWanted: boolean) => {
+    giveFeedback();
+    setMap(isWanted);
+  };
   const name = lineText(line);
   const count = `共${stopsOn(line)}站`;
   return (
     <ScreenFrame title="途经站点">
       <div className={styles["tabs"]}>
-        <PillButton label="途经站点" selected={!isMap} onPress={() => setMap(false)} />
-        <PillButton label="路线地图" selected={isMap} onPress={() => setMap(true)} />
+        <PillButton label="途经站点" selected={!isMap} onPress={() => showTab(false)} />
+        <PillButton label="路线地图" selected={isMap} onPress={() => showTab(true)} />
       </div>
       {linesOf(ride).length > 1 ? (
         <div className={styles["header"]}>

@@ -2,10 +2,11 @@ import { useState } from "react";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import type { PreviewedTrip } from "../preview-route.ts";
-import { SetOutButton, type SetOutServices } from "../set-out-button.tsx";
+import type { PreviewServices } from "../preview-services.ts";
+import { SetOutButton } from "../set-out-button.tsx";
 import { SegmentList } from "./segment-list.tsx";
 
-type RouteDetailScreenProps = PageProps<PreviewedTrip> & { services: SetOutServices };
+type RouteDetailScreenProps = PageProps<PreviewedTrip> & { services: PreviewServices };
 
 /** A trip by bus and metro, leg by leg. It begins with the first line of each ride, whichever one reads about here. */
 export function RouteDetailScreen({ args: { journey, startName }, services }: RouteDetailScreenProps) {

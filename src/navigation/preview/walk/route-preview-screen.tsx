@@ -3,7 +3,6 @@ import type { RouteInfo } from "../../../positioning/map-sdk/route-info.ts";
 import { formatDurationText, formatRouteDistance } from "../../../positioning/spoken-measures.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { Icon, type IconName } from "../../../ui/icons/icon.tsx";
-import type { NativeMapOperations } from "../../../ui/map/native-map-operations.ts";
 import { NativeMapView } from "../../../ui/map/native-map-view.tsx";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
@@ -11,27 +10,30 @@ import type { StepFacility } from "../../guidance/journey/step.ts";
 import { sideOf } from "../../guidance/way/turn-direction.ts";
 import { walkingFeatureTexts } from "../../routes/route-texts.ts";
 import type { PreviewedWalk } from "../preview-route.ts";
-import { SetOutButton, type SetOutServices } from "../set-out-button.tsx";
+import type { PreviewServices } from "../preview-services.ts";
+import { SetOutButton } from "../set-out-button.tsx";
+import { useTapFeedback } from "../use-tap-feedback.ts";
 import { startItem, summaryItem } from "./preview-item.ts";
 import type { PreviewSegment } from "./preview-segment.ts";
 import { RoutePreviewBloc } from "./route-preview-bloc.ts";
 import styles from "./route-preview-screen.module.css";
 import { passagesOf, rowLabel } from "./row-texts.ts";
 
-type RoutePreviewScreenProps = PageProps<PreviewedWalk> & {
-  maps: NativeMapOperations;
-  services: SetOutServices;
-};
+type RoutePreviewScreenProps = PageProps<PreviewedWalk> & { services: PreviewServices };
 
 /** A walk to learn by heart: row by row, with its place on the map, before the first step. */
-export function RoutePreviewScreen({ args: { route, journey }, maps, services }: RoutePreviewScreenProps) {
-  const bloc = useBloc(() => new RoutePreviewBloc(route, journey, maps));
+export function RoutePreviewScreen({ args: { route, journey }, services }: RoutePreviewScreenProps) {
+  const bloc = useBloc(() => new RoutePreviewBloc(route, journey, services.maps));
   const { selectedItem } = useBlocState(bloc);
   const { segments, firstDirection } = bloc.preview;
+  const giveFeedback = useTapFeedback();
   const [start] = route.polyline;
   const row = (item: number) => ({
     isSelected: item === selectedItem,
-    onSelect: () => bloc.add({ type: "itemSelected", item }),
+    onSelect: () => {
+      giveFeedback();
+      bloc.add({ type: "itemSelected", item });
+    },
   });
   const setOut = `从${route.originName}${firstDirection && `向${firstDirection}`}出发`;
   return (
