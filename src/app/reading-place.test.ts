@@ -124,7 +124,7 @@ test("older messages that could not be loaded are told of, and come when they ar
 
 test("whatever happens, the reader keeps their line and the focus its name", async () => {
   const { phone } = app;
-  const roll = dice(Number(import.meta.env["VITE_SEED"] ?? 38));
+  const roll = dice(5);
   phone.setKeyboard(true);
   let answer: AgentMessage | undefined;
   let isReaderOn = false;

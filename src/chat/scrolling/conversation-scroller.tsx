@@ -138,13 +138,16 @@ function useScreenReaderScrolls(bloc: AiChatBloc, place: ReadingPlace | undefine
   useEffect(() => {
     if (!place) return undefined;
     const { scroller } = place;
+    let focused: Element | null;
     return followUserScrolls(scroller, {
       onStart: () => {
         // Who scrolls has done with typing: the keyboard goes.
         if (screenReader.isOn && document.activeElement?.matches("textarea")) scroller.focus({ preventScroll: true });
+        focused = document.activeElement;
       },
       onEnd: (distance) => {
-        if (!screenReader.isOn || distance <= farScroll) return;
+        // Whoever has gone on meanwhile stays there.
+        if (!screenReader.isOn || distance <= farScroll || document.activeElement !== focused) return;
         const { hasMore } = bloc.state;
         const bringsMore = hasMore && place.isAtStart;
         if (!bringsMore) void playScrollSoundIfNeeded();

@@ -3,6 +3,8 @@ import styles from "./simulated-keyboard.module.css";
 const isTextField = (element: Element | null) =>
   element?.matches("textarea, input:not([type=range], [type=checkbox], [type=radio], [type=file])") ?? false;
 
+const height = "34vh";
+
 /** A keyboard on the screen. It comes when a text field gets the focus or is touched, and lies over the page until that ends. */
 export class SimulatedKeyboard {
   private readonly keys = document.createElement("div");
@@ -10,6 +12,7 @@ export class SimulatedKeyboard {
 
   constructor(private readonly changed: () => void) {
     this.keys.className = styles["keyboard"]!;
+    this.keys.style.height = height;
     this.keys.ariaHidden = "true";
     this.keys.textContent = "⌄ 收起键盘";
     // A touch on the keys takes the focus from nobody.
@@ -40,7 +43,7 @@ export class SimulatedKeyboard {
     if (isShown === this.keys.isConnected) return;
     if (isShown) document.body.append(this.keys);
     else this.keys.remove();
-    if (isShown) document.documentElement.style.setProperty("--keyboard", `${this.height}px`);
+    if (isShown) document.documentElement.style.setProperty("--keyboard", height);
     else document.documentElement.style.removeProperty("--keyboard");
     this.changed();
   }
