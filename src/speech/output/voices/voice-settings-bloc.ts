@@ -224,10 +224,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
     const newEngine = isOwn ? undefined : engine?.name;
     if (newEngine === storedEngine && voice.locale === locale && voice.name === name) return;
     try {
-      await config.updateConfigDomain("voice", {
-        ...config.getConfigDomain("voice"),
-        ...{ engine: newEngine, locale: voice.locale, name: voice.name },
-      });
+      await config.updateConfigDomain("voice", { engine: newEngine, locale: voice.locale, name: voice.name });
       print(() => `语音设置已保存: 语音=${voice.displayName}, 引擎=${printed(engine?.label)}`);
     } catch (error) {
       print(() => `保存语音设置失败: ${printed(error)}`);
