@@ -21,6 +21,10 @@ export class ScreenReaderWords {
         if (isLive) for (const node of addedNodes) this.say(node.textContent ?? "");
       }
     }).observe(document.body, { childList: true, subtree: true });
+    new MutationObserver(([change]) => {
+      const slider = change!.target as HTMLElement;
+      if (slider === document.activeElement) this.say(slider.getAttribute("aria-valuetext") ?? "");
+    }).observe(document.body, { attributeFilter: ["aria-valuetext"], subtree: true });
   }
 
   private say(text: string) {
@@ -34,5 +38,5 @@ function nameOf(element: HTMLElement) {
   const name = element.getAttribute("aria-label") || labels?.[0]?.textContent || shown || "";
   const kind = element.getAttribute("role") ?? element.getAttribute("type") ?? "";
   const role = roles[kind] ?? roles[element.tagName];
-  return [name, role].filter(Boolean).join("，");
+  return [name, element.getAttribute("aria-valuetext"), role].filter(Boolean).join("，");
 }

@@ -101,7 +101,8 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
     const silenced = this.player.stopAll();
     await this.changeEngine(async () => {
       await Promise.allSettled([silenced, lastCall]);
-      await this.setUp({ skipEngineVerification: true });
+      // Verified: it may stand on one that was only tried, and is mute.
+      await this.setUp({});
       print("TTSManager: TTS实例重新初始化完成");
     }).catch((error: unknown) => print(() => `TTSManager: 重新初始化失败 - ${printed(error)}`));
   }

@@ -60,7 +60,7 @@ export class SpeechRateBloc extends Bloc<SpeechRateEvent, { readonly rate: numbe
     const { config, announcer } = this.services;
     try {
       while (this.stored !== this.state.rate) {
-        await config.updateConfigDomain("voice", { ...config.getConfigDomain("voice"), rate: this.state.rate });
+        await config.updateConfigDomain("voice", { rate: this.state.rate });
       }
     } catch {
       this.endSample();

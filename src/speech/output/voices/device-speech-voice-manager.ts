@@ -25,7 +25,7 @@ const silenceLimit = 5000;
 export class DeviceSpeechVoiceManager {
   private plugin?: TtsPlugin | undefined;
   private knownVoices?: readonly VoiceInfo[] | undefined;
-  private preview?: PromiseWithResolvers<void> | undefined;
+  private preview?: (PromiseWithResolvers<boolean> & { readonly id: string }) | undefined;
   private engineChange = 0;
   private lastTurn: Promise<unknown> = Promise.resolve();
 
@@ -53,10 +53,13 @@ export class DeviceSpeechVoiceManager {
       return this.plugin;
     }
     log("开始初始化...");
-    const heard = () => this.preview?.resolve();
+    // Engines without ids can only mean the newest.
+    const previewOf = (id = this.preview?.id) => (id === this.preview?.id ? this.preview : undefined);
     const plugin = new TtsPlugin(this.channels, {
-      ...{ onStart: heard, onComplete: heard, onCancel: heard },
-      onError: (_, message) => this.preview?.reject(makeDeviceException(message)),
+      onStart: (id) => previewOf(id)?.resolve(true),
+      onComplete: (id) => previewOf(id)?.resolve(true),
+      onCancel: (id) => previewOf(id)?.resolve(false),
+      onError: (id, message) => previewOf(id)?.reject(makeDeviceException(message)),
     });
     this.plugin = plugin;
     this.mainSpeech.lendEngine();
@@ -117,9 +120,9 @@ export class DeviceSpeechVoiceManager {
     return this.inTurn((plugin) => setUp(plugin, voice, rate));
   }
 
-  /** Ends when the voice is heard, or has made way for the next one. Fails when it stays silent. */
+  /** Ends when the voice is heard, or, with false, when it was stopped before. Fails when it stays silent. */
   async previewVoice(voice: VoiceInfo, rate: number) {
-    const preview = Promise.withResolvers<void>();
+    const preview = { id: crypto.randomUUID(), ...Promise.withResolvers<boolean>() };
     preview.promise.catch(() => {}); // it may fail before anybody waits for it
     const stopped = this.stopPreview();
     this.preview = preview;
@@ -130,12 +133,13 @@ export class DeviceSpeechVoiceManager {
         if (isWanted()) await setUp(plugin, voice, rate);
         if (!isWanted()) return;
         log(() => `开始预览语音 - ${voice.displayName}`);
-        if (isRefusal(await plugin.speak(translateKey("A00205"), crypto.randomUUID()))) {
+        if (isRefusal(await plugin.speak(translateKey("A00205"), preview.id))) {
           throw makeDeviceException("语音引擎拒绝朗读");
         }
       });
-      await withTimeLimit(preview.promise, silenceLimit, "The voice");
+      const isHeard = await withTimeLimit(preview.promise, silenceLimit, "The voice");
       log("语音预览播放完成");
+      return isHeard;
     } catch (error) {
       log(() => `预览语音失败 - ${printed(error)}`);
       throw error;
@@ -146,7 +150,7 @@ export class DeviceSpeechVoiceManager {
     const { preview } = this;
     if (!this.plugin || !preview) return;
     this.preview = undefined;
-    preview.resolve();
+    preview.resolve(false);
     await this.plugin.stop();
     log("已停止预览");
   }

@@ -80,11 +80,10 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
   }
 
   private async leave() {
-    const { loading, selectedEngine } = this.state;
-    const isSwitching = loading && this.choice !== undefined && selectedEngine?.name !== this.choice.engine?.name;
+    const isGivenUp = this.proven !== undefined && this.state.selectedEngine?.name !== this.proven.engine?.name;
     await this.save();
     await this.services.voiceManager.release();
-    if (isSwitching) this.services.announcer.announce(engineNotice);
+    if (isGivenUp) this.services.announcer.announce(engineNotice);
   }
 
   protected handle(event: VoiceSettingsEvent, work: Work<VoiceSettingsState>) {
@@ -176,10 +175,14 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
   }
 
   private async chooseVoice(voice: VoiceInfo, work: Work<VoiceSettingsState>) {
-    const { selectedEngine: engine, voices } = this.state;
+    if (!this.choice) return;
+    // Whoever is quicker than the switch to another engine stays with this one.
+    const { engine, voices } = this.choice;
+    const isSwitching = this.state.loading;
     this.choice = { engine, voices, voice };
-    work.emit({ ...this.state, selectedVoice: voice });
+    work.emit({ ...this.state, loading: false, selectedEngine: engine, voices, selectedVoice: voice });
     try {
+      if (isSwitching && engine) await work.wait(this.services.voiceManager.setEngine(engine.name));
       await this.prove(this.choice, work);
     } catch (error) {
       if (work.isOver) return;
@@ -189,8 +192,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
   }
 
   private async prove(choice: Choice, work: Work<VoiceSettingsState>) {
-    await work.wait(this.services.voiceManager.previewVoice(choice.voice, this.rate));
-    this.proven = choice;
+    if (await work.wait(this.services.voiceManager.previewVoice(choice.voice, this.rate))) this.proven = choice;
   }
 
   /** To what spoke last: a choice that stays silent must not remain. */
@@ -211,7 +213,8 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
   }
 
   private async save() {
-    const { choice } = this;
+    // An engine that nobody has heard yet may be mute.
+    const choice = this.choice?.engine?.name === this.proven?.engine?.name ? this.choice : this.proven;
     if (!choice || choice.isFound) return;
     const { engine, voice } = choice;
     const { config, announcer } = this.services;
@@ -221,10 +224,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
     const newEngine = isOwn ? undefined : engine?.name;
     if (newEngine === storedEngine && voice.locale === locale && voice.name === name) return;
     try {
-      await config.updateConfigDomain("voice", {
-        ...config.getConfigDomain("voice"),
-        ...{ engine: newEngine, locale: voice.locale, name: voice.name },
-      });
+      await config.updateConfigDomain("voice", { engine: newEngine, locale: voice.locale, name: voice.name });
       print(() => `语音设置已保存: 语音=${voice.displayName}, 引擎=${printed(engine?.label)}`);
     } catch (error) {
       print(() => `保存语音设置失败: ${printed(error)}`);
