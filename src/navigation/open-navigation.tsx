@@ -20,6 +20,7 @@ import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
 import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
 import { registerGuidance } from "./guidance/open-guidance.ts";
+import { AddressHere } from "./intent/address-here.ts";
 import { IntentExecutor } from "./intent/intent-executor.ts";
 import { NavigationIntentRecognitionService } from "./intent/navigation-intent-recognition-service.ts";
 import { JourneyHost } from "./journey/journey-host.ts";
@@ -76,6 +77,7 @@ const createVoice = (get: GetService) =>
 /** Each screen with a voice button has its own, and disposes of it. */
 export function createVoiceInteraction(get: GetService) {
   const voice = createVoice(get);
+  const here = new AddressHere(get(LocationProvider), get(DevicePermissions));
   return new VoiceInteractionService({
     input: get(VoiceInputController),
     recognition: get(NavigationIntentRecognitionService),
@@ -83,6 +85,6 @@ export function createVoiceInteraction(get: GetService) {
     app: get(AppInFront),
     vibration: new NavigationVibrationHelper(get(VibrateService)),
     sounds: get(SystemSound),
-    executor: new NavigationActionExecutor(new IntentExecutor(voice, get(AmapNativeService))),
+    executor: new NavigationActionExecutor(new IntentExecutor(voice, here, get(JourneyHost))),
   });
 }

@@ -15,21 +15,25 @@ export interface LocationSource {
   getOnceLocation(): Promise<{ readonly address?: string } | undefined>;
 }
 
+const journeyUnderWay = "正在导航中，请先退出当前导航";
+
 /** Says by itself where the user is; a search or a way goes back to the screen that asked. */
 export class IntentExecutor {
   constructor(
     private readonly voice: NavigationTtsHelper,
     private readonly map: LocationSource,
+    private readonly journeys: { readonly isUnderWay: boolean },
   ) {}
 
-  /** Never fails: whatever is missing is said aloud. */
-  async executeIntent(intent: VoiceIntent): Promise<IntentExecutionResult> {
+  /** Never fails: whatever is missing is said aloud, unless the user wants something else by then. */
+  async executeIntent(intent: VoiceIntent, isWanted = () => true): Promise<IntentExecutionResult> {
     print(() => `IntentExecutor: 执行意图 - ${describeVoiceIntent(intent)}`);
     const { keyword, destination, origin } = intent.params;
-    if (intent.type === "myLocation") return this.answerCurrentLocation();
+    if (intent.type === "myLocation") return this.answerCurrentLocation(isWanted);
     if (intent.type === "search") {
       return keyword ? intentSucceeded("executeSearch", { keyword }) : this.ask("请告诉我您要搜索什么");
     }
+    if (this.journeys.isUnderWay) return this.ask(journeyUnderWay);
     if (!destination) return this.ask("请告诉我您要去哪里");
     return intentSucceeded("navigateToPoiDetail", {
       destination,
@@ -43,10 +47,11 @@ export class IntentExecutor {
     return { ...intentFailed, said: question };
   }
 
-  private async answerCurrentLocation() {
+  private async answerCurrentLocation(isWanted: () => boolean) {
     const location = await this.map.getOnceLocation().catch((error: unknown) => {
       print(() => `IntentExecutor: 获取位置失败 - ${printed(error)}`);
     });
+    if (!isWanted()) return intentFailed;
     if (!location?.address) return this.ask("无法获取当前位置");
     const said = `您当前在${simplifyAddress(location.address)}`;
     await this.voice.speakNavigationText(said);
@@ -54,9 +59,9 @@ export class IntentExecutor {
   }
 }
 
+/** Ends the name of a district, a street or a house: the "市" of a market or of a square behind it is no city's. */
+const smallerPlaces = "区县路街道号";
+const provinceAndCity = new RegExp(`^(?:[^省市${smallerPlaces}]+省)?(?:(?:[^市${smallerPlaces}]|(?<=自治)区)+市)?`);
+
 /** Without the province and the city, which the user knows. */
-export const simplifyAddress = (address: string) =>
-  address
-    .replace(/^[^省市]+省/, "")
-    .replace(/^[^市]+市/, "")
-    .trim();
+export const simplifyAddress = (address: string) => address.replace(provinceAndCity, "").trim() || address.trim();

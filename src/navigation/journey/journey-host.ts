@@ -3,13 +3,18 @@ import type { Journey } from "../guidance/journey/journey.ts";
 /** Where a journey runs: over the navigation tab's own page. Whoever has a journey hands it over here. */
 export class JourneyHost {
   private show: ((journey: Journey) => void) | undefined;
+  private place: { readonly isOpen: boolean } | undefined;
 
-  /** The navigation tab says how it shows a journey. Returns the way to stop. */
-  attach(show: (journey: Journey) => void) {
-    this.show = show;
+  /** The navigation tab says how it shows a journey, and where. Returns the way to stop. */
+  attach(show: (journey: Journey) => void, place: { readonly isOpen: boolean }) {
+    [this.show, this.place] = [show, place];
     return () => {
-      if (this.show === show) this.show = undefined;
+      if (this.show === show) [this.show, this.place] = [undefined, undefined];
     };
+  }
+
+  get isUnderWay() {
+    return this.place?.isOpen ?? false;
   }
 
   /** False when nobody is there to show it. */

@@ -8,10 +8,12 @@ export function useJourneyHost({ subPages }: Tab, host: JourneyHost, services: J
   useEffect(() => {
     if (!subPages) return;
     const close = () => subPages.close();
-    return host.attach((journey) =>
-      subPages.open(function JourneyTab({ tab }: TabPageProps) {
-        return <JourneyPage tab={tab} journey={journey} services={services} onEnded={close} />;
-      }),
+    return host.attach(
+      (journey) =>
+        subPages.open(function JourneyTab({ tab }: TabPageProps) {
+          return <JourneyPage tab={tab} journey={journey} services={services} onEnded={close} />;
+        }),
+      subPages,
     );
   }, [subPages, host, services]);
 }

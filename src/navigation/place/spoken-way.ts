@@ -8,7 +8,6 @@ import { journeyTypeOf, type VoiceIntent } from "../intent/voice-intent.ts";
 import { findPlace } from "../places/find-place.ts";
 import type { NavigationApiService } from "../places/navigation-api-service.ts";
 import type { Whereabouts } from "../places/whereabouts.ts";
-import type { JourneyType } from "../voice-button/navigation-action.ts";
 import { leadToPlace } from "./lead-to-place.ts";
 import { SubPoiPickerHelper } from "./sub-poi-picker-helper.tsx";
 
@@ -65,7 +64,7 @@ export class SpokenWay {
     await onFound(name, place);
     const chosen = await this.picker.pick({ place, currentLocation });
     if (!chosen || !isWanted()) return;
-    const journeyType = journeyTypeOf({ type: "navigate", params }) as JourneyType;
+    const journeyType = journeyTypeOf({ type: "navigate", params }) === "transit" ? "transit" : "walking";
     await leadToPlace(this.pages, { place: chosen, currentLocation, origin, journeyType, announceOnLoad: true });
   }
 }

@@ -59,6 +59,13 @@ export class PlaceSentence {
     this.consider();
   }
 
+  /** The user hears from somebody else that they are here, and needn't hear it twice. */
+  toldByOthers(place: LocationData) {
+    this.stopWaiting();
+    [this.wish, this.said] = [undefined, place];
+    if (this.isSpeaking) void this.options.voice.stopNavigationSpeech();
+  }
+
   /** The page was left: nothing goes on behind it. */
   leave() {
     this.stopWaiting();

@@ -79,6 +79,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
   };
   private readonly addresses: AddressSearch;
   private readonly sentence: PlaceSentence;
+  private readonly asking = Promise.withResolvers<void>();
   private isGranted = false;
   /** What was missing when the user was last asked. Nobody asks for the second thing before the first is granted. */
   private promptedFor = "";
@@ -137,6 +138,8 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
         return this.locationFailed(event.trouble);
       case "TravelPlaceAsked":
         return this.answerWhere();
+      case "TravelPlaceTold":
+        return this.place && this.sentence.toldByOthers(this.place);
       case "TravelMapViewCreated":
         log(`地图视图已创建，ID: ${event.viewId}`);
         this.emit({ ...this.state, mapViewId: event.viewId });
@@ -146,6 +149,11 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
       case "TravelVoiceTextRecognized":
         return this.showVoiceText(event.text, work);
     }
+  }
+
+  /** Ends when the user has answered what the page asks for when it first comes. */
+  get asked() {
+    return this.asking.promise;
   }
 
   /** Where the user is now, if its address is known. */
@@ -179,6 +187,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     if (this.isGranted) {
       if (this.state.permissionMissing) log("权限已全部授权，开始初始化");
       work.emit({ ...this.state, permissionMissing: false, missingPermissions });
+      this.asking.resolve();
       return this.followTab();
     }
     log(`权限未授权: ${missingPermissions.join("、")}，等待用户授权`);
@@ -187,6 +196,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     const permissionPrompted = !isNews || mayAsk;
     work.emit({ ...this.state, permissionMissing: true, permissionPrompted, missingPermissions, isLocating: false });
     this.followTab();
+    if (!isNews) this.asking.resolve();
     if (!mayAsk) return;
     this.promptedFor = missing.join();
     void this.around.askForPermissions().then(() => this.add({ type: "TravelPermissionsRechecked" }));

@@ -29,6 +29,7 @@ import { TravelMap } from "./travel-map.tsx";
 import styles from "./travel-screen.module.css";
 import { useFavorites } from "./use-favorites.ts";
 import { useFinding } from "./use-finding.ts";
+import { useOutsideWishes } from "./use-outside-wishes.ts";
 import { useTopFocusAfterReturn } from "./use-top-focus-after-return.ts";
 
 export type TravelScreenServices = TravelServices & {
@@ -65,7 +66,7 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
   useShownChange((isShown) => void services.amap.setMapAccessibility(isShown));
   const finding = useFinding(services.places, bloc, voice);
   const favorites = useFavorites(services.places.data);
-  useTabPage(tab, { handleIntent: finding.answerOutside });
+  useTabPage(tab, { handleIntent: useOutsideWishes(interaction, bloc) });
   const needed = { permission: missing, action: "导航" };
   useArrivalAnnouncement(missing ? translateKey("A00211", needed) : undefined);
 

@@ -38,6 +38,8 @@ export type TravelEvent =
   | { type: "TravelLocationFailed"; trouble: PlatformError }
   /** The user asks where they are. */
   | { type: "TravelPlaceAsked" }
+  /** Somebody else answers that, or has done so. */
+  | { type: "TravelPlaceTold" }
   | { type: "TravelMapViewCreated"; viewId: number }
   | { type: "TravelMapLongPressed"; at: LatLng }
   | { type: "TravelVoiceTextRecognized"; text: string };

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import type { DomainEvent } from "../../core/events/app-event.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { useShown } from "../../ui/behaviours/use-shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
@@ -10,7 +9,7 @@ import { SpokenWay, type SpokenWayNeighbours } from "../place/spoken-way.ts";
 import { searchRoute } from "../search/search-route.ts";
 import type { TravelBloc } from "./travel-bloc.ts";
 
-/** What becomes of a wish for a place: typed, spoken, or come from another page or app. */
+/** What becomes of a wish for a place, typed or spoken. */
 export function useFinding(places: SpokenWayNeighbours, bloc: TravelBloc, voice: NavigationTtsHelper) {
   const { pages } = useUi();
   const shown = useShown();
@@ -39,13 +38,8 @@ export function useFinding(places: SpokenWayNeighbours, bloc: TravelBloc, voice:
     lead: (place: PoiResult) => void leadToPlace(pages, { place, currentLocation: bloc.state.location }),
     answer: ({ action, params }: IntentExecutionResult) => {
       if (action === "executeSearch") search(params["keyword"]);
-      else if (params["destination"]) leadByName(params);
-    },
-    answerOutside: ({ data }: DomainEvent) => {
-      const params = (data["params"] ?? {}) as VoiceIntent["params"];
-      if (data["actionId"] === "get_current_location") bloc.add({ type: "TravelPlaceAsked" });
-      else if (data["actionId"] === "search_nearby") search(params["query"]);
-      else leadByName(params);
+      else if (action === "navigateToPoiDetail") leadByName(params);
+      else bloc.add({ type: "TravelPlaceTold" });
     },
   };
 }

@@ -6,10 +6,9 @@ import { intentSucceeded, type VoiceIntent } from "../intent/voice-intent.ts";
 /** What becomes of a function call: the intent that is handed on, or none. */
 async function intentOf(name: string, args: Record<string, unknown>) {
   const call = convertFunctionCall({ name, arguments: args });
-  const action = call && parseNavigationAction(call);
   let handedOn: VoiceIntent | undefined;
   const intents = { executeIntent: async (intent: VoiceIntent) => ((handedOn = intent), intentSucceeded()) };
-  if (action) await new NavigationActionExecutor(intents as unknown as IntentExecutor).run(action);
+  if (call) await new NavigationActionExecutor(intents as unknown as IntentExecutor).run(parseNavigationAction(call));
   return handedOn;
 }
 
@@ -24,10 +23,14 @@ test.each([
     { destination: 798, origin: "外滩！", journey_type: "transit" },
     { type: "navigate", params: { destination: "798", origin: "外滩", journey_type: "transit" } },
   ],
-  ["calculate_routes", { destination: "人民广场", journey_type: "bus" }, undefined],
-  ["calculate_routes", { destination: "。" }, undefined],
+  [
+    "calculate_routes",
+    { destination: "人民广场", journey_type: "bus" },
+    { type: "navigate", params: { destination: "人民广场", journey_type: "bus" } },
+  ],
+  ["calculate_routes", { destination: "。" }, { type: "navigate", params: { journey_type: "walking" } }],
   ["search_nearby", { query: "药店？" }, { type: "search", params: { keyword: "药店" } }],
-  ["search_nearby", {}, undefined],
+  ["search_nearby", {}, { type: "search", params: {} }],
   ["get_current_location", {}, { type: "myLocation", params: {} }],
   ["open_door", {}, undefined],
 ])("%s %o", async (name, args, intent) => {

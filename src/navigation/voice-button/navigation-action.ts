@@ -1,19 +1,18 @@
 import type { IntentFunctionCall } from "../intent/navigation-intent.ts";
 import type { IntentExecutor } from "../intent/intent-executor.ts";
-import { intentFailed, type IntentExecutionResult } from "../intent/voice-intent.ts";
+import type { IntentExecutionResult, VoiceIntent } from "../intent/voice-intent.ts";
 
-export type JourneyType = "walking" | "transit" | "driving";
-const journeyTypes: readonly string[] = ["walking", "transit", "driving"] satisfies JourneyType[];
-
+/** A place that wasn't named is an empty text: the user is asked for it. */
 export type NavigationAction =
   | {
       readonly type: "planRoute";
       readonly destination: string;
-      readonly origin?: string;
-      readonly journeyType: JourneyType;
+      readonly origin: string;
+      /** "transit", "driving", or whatever else was asked for: then it is a walk. */
+      readonly journeyType: string;
     }
-  | { readonly type: "searchPlace"; readonly query: string; readonly journeyType: "walking" }
-  | { readonly type: "speakCurrentLocation"; readonly journeyType: "walking" };
+  | { readonly type: "searchPlace"; readonly query: string }
+  | { readonly type: "speakCurrentLocation" };
 
 const knownFunctions = ["calculate_routes", "search_nearby", "get_current_location"] as const;
 
@@ -32,42 +31,36 @@ export function convertFunctionCall(call: IntentFunctionCall | undefined): Navig
   return { name, arguments: Object.fromEntries(texts) };
 }
 
-/** None when something needed is missing or unknown. */
-export function parseNavigationAction({ name, arguments: args }: NavigationFunctionCall): NavigationAction | undefined {
-  const textOf = (key: string) => args[key]?.trim() ?? "";
-  if (name === "get_current_location") return { type: "speakCurrentLocation", journeyType: "walking" };
-  if (name === "search_nearby") {
-    const query = textOf("query");
-    return query === "" ? undefined : { type: "searchPlace", query, journeyType: "walking" };
-  }
-  const destination = textOf("destination");
-  const origin = textOf("origin");
-  const journeyType = textOf("journey_type") || "walking";
-  if (destination === "" || !journeyTypes.includes(journeyType)) return undefined;
-  return { type: "planRoute", destination, ...(origin && { origin }), journeyType: journeyType as JourneyType };
+/** Speech recognition ends sentences that are only names. */
+const placeName = (text = "") => text.replace(/[。，！？.!?\s]+$/, "").trim();
+
+export function parseNavigationAction({ name, arguments: args }: NavigationFunctionCall): NavigationAction {
+  if (name === "get_current_location") return { type: "speakCurrentLocation" };
+  if (name === "search_nearby") return { type: "searchPlace", query: placeName(args["query"]) };
+  return {
+    type: "planRoute",
+    destination: placeName(args["destination"]),
+    origin: placeName(args["origin"]),
+    journeyType: args["journey_type"]?.trim() || "walking",
+  };
 }
 
-/** Speech recognition ends sentences that are only names. */
-const withoutSentenceEnd = (text: string) => text.replace(/[。，！？.!?]+$/, "").trim();
+function intentOf(action: NavigationAction): VoiceIntent {
+  if (action.type === "speakCurrentLocation") return { type: "myLocation", params: {} };
+  if (action.type === "searchPlace")
+    return { type: "search", params: { ...(action.query && { keyword: action.query }) } };
+  const { destination, origin, journeyType } = action;
+  return {
+    type: "navigate",
+    params: { ...(destination && { destination }), ...(origin && { origin }), journey_type: journeyType },
+  };
+}
 
-/** Hands the actions of spoken navigation on as intents. */
+/** Hands the actions of navigation on as intents, whether they were spoken or came from outside. */
 export class NavigationActionExecutor {
   constructor(private readonly intents: IntentExecutor) {}
 
-  async run(action: NavigationAction): Promise<IntentExecutionResult> {
-    if (action.type === "speakCurrentLocation") {
-      return this.intents.executeIntent({ type: "myLocation", params: {} });
-    }
-    if (action.type === "searchPlace") {
-      const keyword = withoutSentenceEnd(action.query);
-      return keyword ? this.intents.executeIntent({ type: "search", params: { keyword } }) : intentFailed;
-    }
-    const destination = withoutSentenceEnd(action.destination);
-    const origin = withoutSentenceEnd(action.origin ?? "");
-    if (!destination) return intentFailed;
-    return this.intents.executeIntent({
-      type: "navigate",
-      params: { destination, ...(origin && { origin }), journey_type: action.journeyType },
-    });
+  run(action: NavigationAction, isWanted?: () => boolean): Promise<IntentExecutionResult> {
+    return this.intents.executeIntent(intentOf(action), isWanted);
   }
 }

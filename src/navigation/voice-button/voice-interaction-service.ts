@@ -20,7 +20,7 @@ export type VoiceInteractionState = "idle" | "listening" | "recognizing" | "proc
 /** What the screen with the voice button wants to hear. */
 export type VoiceInteractionCallbacks = {
   onRecognizedText?(text: string): void;
-  /** The user wants something that this screen does. */
+  /** The user wants something that this screen does or, without an action, has been told where they are. */
   onActionResult?(result: IntentExecutionResult): void;
   onMicPermissionMissing?(): void;
   /** What the user is told, failures included: it can be read again, too. */
@@ -136,6 +136,18 @@ export class VoiceInteractionService implements VoiceInputListener {
     this.awaitsMicrophone = false;
     if (this.isInputStarted) await this.neighbours.input.stopListening(true);
     this.setState("idle");
+  }
+
+  /** Does what a link or the launcher asks for as if it had just been said. The newest wish counts. */
+  async carryOut(call: IntentFunctionCall) {
+    const cancelled = this.cancelVoiceInteraction();
+    const { request } = this;
+    await cancelled;
+    if (request !== this.request || this.isDisposed) return;
+    await this.answer("导航动作处理异常", async (isWanted) => {
+      await this.executeFunctionCall(call, isWanted);
+      if (isWanted()) this.setState("idle");
+    });
   }
 
   /** The screen has gone: the microphone goes off, and late answers are ignored. */
@@ -275,7 +287,7 @@ export class VoiceInteractionService implements VoiceInputListener {
       understood ?? (text === "" ? undefined : await recognition.recognizeNavigationIntent(text, this.history));
     if (!isWanted()) return;
     if (!intent) await this.tell(notUnderstood);
-    else if (intent.type === "functionCall") await this.executeFunctionCall(intent.functionCall);
+    else if (intent.type === "functionCall") await this.executeFunctionCall(intent.functionCall, isWanted);
     else {
       this.setState("executing");
       const content = intent.content?.trim() ?? "";
@@ -294,20 +306,20 @@ export class VoiceInteractionService implements VoiceInputListener {
     this.history = [...this.history, message].slice(-defaultIntentClassifierConfig.historyLimit);
   }
 
-  private async executeFunctionCall(functionCall: IntentFunctionCall | undefined) {
+  private async executeFunctionCall(functionCall: IntentFunctionCall | undefined, isWanted: () => boolean) {
     const { executor, vibration } = this.neighbours;
     const call = convertFunctionCall(functionCall);
-    const action = call && parseNavigationAction(call);
-    if (!action) return this.tell(unsupported);
+    if (!call) return this.tell(unsupported);
     if (!executor) {
       log(() => "NavigationActionExecutor 未设置");
       return this.tell("系统错误，请重试");
     }
     this.setState("executing");
-    const result = await executor.run(action);
+    const result = await executor.run(parseNavigationAction(call), isWanted);
+    if (!isWanted()) return;
     if (result.said) this.callbacks.onTold?.(result.said);
     if (!result.success) await vibration.errorVibrate();
-    if (!result.action || !this.callbacks.onActionResult) return;
+    if (!result.success || !this.callbacks.onActionResult) return;
     log(() => `回调 UI 层 -> ${result.action}`);
     this.callbacks.onActionResult(result);
   }

@@ -1,7 +1,7 @@
 import { pageRoute } from "../../../core/page-route.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../../positioning/map-sdk/poi-result.ts";
-import type { JourneyType } from "../../voice-button/navigation-action.ts";
+import type { JourneyType } from "../../guidance/journey/journey.ts";
 
 /** A way that somebody wants. */
 export type WayWish = {
