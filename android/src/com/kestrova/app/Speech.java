@@ -120,6 +120,10 @@ final class Speech implements Bridge.Methods {
     }
 
     @Override public void call(final String method, final Object args, final Bridge.Reply reply) {
+        if (method.equals("setEngine") && !isInstalled(String.valueOf(args))) {
+            reply.fail("TTS_ENGINE_MISSING", "There is no speech engine " + args); // Android would take another without a word
+            return;
+        }
         if (method.equals("setEngine") && !String.valueOf(args).equals(engine.name)) {
             silence();
             settings.remove("setVoice"); // the other engine's
@@ -147,7 +151,7 @@ final class Speech implements Bridge.Methods {
                 }
                 boolean isDead = result == null || method.equals("speak") && result.equals(0);
                 if (isDead && mayReplace) {
-                    replaceEngine(isInstalled(asked) ? asked.name : null);
+                    replaceEngine(isInstalled(asked.name) ? asked.name : null);
                     answer(method, args, reply, false);
                 } else if (result == null) reply.fail("TTS_FAILED", problem);
                 else reply.ok(result);
@@ -155,8 +159,8 @@ final class Speech implements Bridge.Methods {
         });
     }
 
-    private boolean isInstalled(Engine one) {
-        for (TextToSpeech.EngineInfo info : one.tts.getEngines()) if (info.name.equals(one.name)) return true;
+    private boolean isInstalled(String name) {
+        for (TextToSpeech.EngineInfo info : engine.tts.getEngines()) if (info.name.equals(name)) return true;
         return false;
     }
 
