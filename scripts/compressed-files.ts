@@ -14,7 +14,8 @@ export function compressedFiles(): Plugin {
   let folder = "";
   return {
     name: "compressed-files",
-    apply: "build",
+    // No server hands out what lies in a phone's package.
+    apply: (_, { command, mode }) => command === "build" && mode !== "android",
     configResolved: ({ root, build }) => void (folder = `${root}/${build.outDir}`),
     async closeBundle() {
       const names = (await readdir(folder, { recursive: true })).filter(isCompressible);

@@ -1,4 +1,5 @@
 import "../ui/theme.css";
+import { receiveHostPort } from "../platform/android/host-port.ts";
 import { showPlainPage } from "./start/plain-page.ts";
 
 const address = new URLSearchParams(location.search);
@@ -6,16 +7,22 @@ const address = new URLSearchParams(location.search);
 /** A desk has a wide window and a fine pointer; whoever holds a phone gets the app alone. */
 const isDesk = matchMedia("(min-width: 900px) and (pointer: fine)").matches;
 
+/** Inside the Android app, which calls once this page has loaded. */
+const hostPort = address.get("phone") === "android" ? receiveHostPort() : undefined;
+
 async function open() {
   if (address.get("phone") === "simulated")
     return (await import("./start/run-on-simulated-phone.ts")).runOnSimulatedPhone(address);
-  if (isDesk) return (await import("../platform/simulated/desk/desk.tsx")).showDesk(address);
+  if (isDesk && !hostPort) return (await import("../platform/simulated/desk/desk.tsx")).showDesk(address);
   const [{ createPlatform }, { browserDevices }, { runApp }] = await Promise.all([
     import("../platform/create-platform.ts"),
     import("../platform/browser/browser-devices.ts"),
     import("./start/run-app.tsx"),
   ]);
-  await runApp(await createPlatform(browserDevices));
+  if (!hostPort) return runApp(await createPlatform(browserDevices));
+  const { androidDevices } = await import("../platform/android/android-devices.ts");
+  const port = await hostPort;
+  await runApp(await createPlatform((ground) => androidDevices(ground, port)));
 }
 
 if (isSecureContext) {

@@ -14,6 +14,7 @@ import { WebAssets } from "./browser/web-assets.ts";
 import { MethodChannels } from "./channels.ts";
 import { NativeViews } from "./native-views.ts";
 import type { Platform } from "./platform.ts";
+import type { SecureStore } from "./stores/secure-store.ts";
 
 /** What every phone has from the browser engine in it: the ground on which its devices stand. */
 export type PlatformGround = Pick<Platform, "files" | "assets" | "openPreferences" | "secureStore"> & {
@@ -29,6 +30,8 @@ export type Devices = Omit<
 > & {
   readonly cameraMedia: CameraMedia;
   readonly sound: SoundSource;
+  /** Where the phone has a safer one than the browser engine. */
+  readonly secureStore?: SecureStore;
 };
 
 const aacEncoder = new AacEncoder();

@@ -2,25 +2,20 @@ import { PlatformError } from "../../channels.ts";
 import type { HeadingSource, PositionSource } from "../../map/sdk/position-source.ts";
 import { fillInMovement, type TimedFix } from "./fill-in-movement.ts";
 import { headingOf } from "./heading-of.ts";
+import { toMapCoordinates } from "./map-coordinates.ts";
 
-type Shift = typeof import("gcoord").default;
-/** Loads with the first position: the first screen needs none. */
-const loadShift = async (): Promise<Shift> => (await import("gcoord")).default;
-
-/** The browser's fixes are WGS-84; the app counts in the map SDK's shifted coordinates. */
-function fixOf(gcoord: Shift, { coords, timestamp }: GeolocationPosition): TimedFix {
-  const [longitude, latitude] = gcoord.transform([coords.longitude, coords.latitude], gcoord.WGS84, gcoord.GCJ02);
-  return {
-    latitude,
-    longitude,
+/** In the map SDK's coordinates. */
+const fixOf = ({ coords, timestamp }: GeolocationPosition) =>
+  toMapCoordinates<TimedFix>({
+    latitude: coords.latitude,
+    longitude: coords.longitude,
     accuracy: coords.accuracy,
     timestamp,
     ...(coords.altitude !== null && { altitude: coords.altitude }),
     ...(coords.speed !== null && { speed: coords.speed }),
     // Not a number while the phone rests.
     ...(Number.isFinite(coords.heading) && { bearing: coords.heading! }),
-  };
-}
+  });
 
 const errorCodes = ["", "PERMISSION_DENIED", "POSITION_UNAVAILABLE", "TIMEOUT"];
 
@@ -28,11 +23,7 @@ export const browserPositions: PositionSource = {
   current: () =>
     new Promise((resolve) =>
       navigator.geolocation.getCurrentPosition(
-        (position) =>
-          void loadShift().then(
-            (shift) => resolve(fixOf(shift, position)),
-            () => resolve(undefined),
-          ),
+        (position) => void fixOf(position).then(resolve, () => resolve(undefined)),
         () => resolve(undefined),
         { enableHighAccuracy: true, timeout: 9000, maximumAge: 2000 },
       ),
@@ -41,8 +32,8 @@ export const browserPositions: PositionSource = {
     const withMovement = fillInMovement();
     let isWatching = true;
     const tell = async (position: GeolocationPosition) => {
-      const shift = await loadShift();
-      if (isWatching) hear(withMovement(fixOf(shift, position)));
+      const fix = await fixOf(position);
+      if (isWatching) hear(withMovement(fix));
     };
     const watch = navigator.geolocation.watchPosition(
       (position) => void tell(position).catch(() => fail?.(new PlatformError("POSITION_UNAVAILABLE", "gcoord"))),

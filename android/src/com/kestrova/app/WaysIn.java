@@ -1,0 +1,59 @@
+package com.kestrova.app;
+
+import android.content.Intent;
+import org.json.JSONException;
+import org.json.JSONObject;
+
+/** "com.kestrova.app/deep_link": links, and the entries of the launcher's menu. What came before the page asked is kept, once. */
+final class WaysIn implements Bridge.Methods {
+    private static final String CHANNEL = "com.kestrova.app/deep_link";
+
+    private final Bridge bridge;
+    private String link;
+    private JSONObject action;
+    private boolean hasAsked;
+
+    WaysIn(Bridge bridge) { this.bridge = bridge; }
+
+    /** A window that the system puts back gets its old intent again: that one has been followed. */
+    void startedBy(Intent intent, boolean isNew) {
+        if (isNew && (intent.getFlags() & Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) == 0) keep(intent);
+    }
+
+    private void keep(Intent intent) {
+        if (Intent.ACTION_VIEW.equals(intent.getAction()) && intent.getDataString() != null) link = intent.getDataString();
+        else if (intent.getStringExtra("intentName") != null) {
+            try {
+                action = new JSONObject().put("intentName", intent.getStringExtra("intentName"));
+            } catch (JSONException impossible) {
+                throw new IllegalStateException(impossible);
+            }
+        }
+    }
+
+    void opened(Intent intent) {
+        keep(intent);
+        if (!hasAsked) return;
+        if (link != null) bridge.callApp(CHANNEL, "onDeepLink", link);
+        else if (action != null) bridge.callApp(CHANNEL, "onQuickAction", action);
+        link = null;
+        action = null;
+    }
+
+    /** The page has gone: the next one asks again. */
+    void reset() { hasAsked = false; }
+
+    @Override public String[] names() { return new String[] {"getPendingDeepLink", "getPendingQuickAction"}; }
+
+    @Override public void call(String method, Object args, Bridge.Reply reply) {
+        hasAsked = true;
+        if (method.equals("getPendingDeepLink")) {
+            reply.ok(link);
+            if (link != null) action = null; // the app goes one way
+            link = null;
+        } else {
+            reply.ok(action);
+            action = null;
+        }
+    }
+}

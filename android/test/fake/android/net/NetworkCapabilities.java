@@ -1,0 +1,2 @@
+package android.net;
+public class NetworkCapabilities { public boolean hasTransport(int t) { return t == 1; } }

@@ -1,0 +1,11 @@
+import type { SecureStore } from "../stores/secure-store.ts";
+import type { Host } from "./host.ts";
+
+/** Secrets under a key of the phone's key store. */
+export function androidSecureStore(host: Host): SecureStore {
+  return {
+    read: async (key) => (await host.call<string | null>("host/secrets", "read", { key })) ?? undefined,
+    write: async (key, value) => void (await host.call("host/secrets", "write", { key, value })),
+    delete: async (key) => void (await host.call("host/secrets", "delete", { key })),
+  };
+}

@@ -1,0 +1,41 @@
+import { Listeners } from "../listeners.ts";
+import type { SharedMedia, SharedMediaItem } from "../shared-media.ts";
+import type { Files } from "../stores/files.ts";
+import { fetchHostFile, type HostFile } from "./host-files.ts";
+import type { Host } from "./host.ts";
+
+type HostItem = HostFile & { readonly type: SharedMediaItem["type"] };
+
+/** What other apps share. The host has copied it; the app finds it among its own files. */
+export class AndroidShares implements SharedMedia {
+  private readonly shares = new Listeners<SharedMediaItem[]>();
+
+  constructor(
+    private readonly host: Host,
+    private readonly files: Files,
+  ) {
+    host.listen("host/share_events", (items: HostItem[]) => void this.keep(items).then(this.shares.tell, reportError));
+  }
+
+  async initial() {
+    return this.keep(await this.host.call<HostItem[]>("host/shares", "initial"));
+  }
+
+  onShared(listener: (items: SharedMediaItem[]) => void) {
+    return this.shares.add(listener);
+  }
+
+  /** The host forgets each share as it hands it over. */
+  async reset() {}
+
+  private keep(items: readonly HostItem[]) {
+    return Promise.all(
+      items.map(async (item) => {
+        const ending = /\.\w{1,5}$/.exec(item.name)?.[0] ?? "";
+        const path = `${this.files.temporaryDirectory}/shared/${crypto.randomUUID()}${ending}`;
+        await this.files.write(path, await fetchHostFile(item));
+        return { path, type: item.type };
+      }),
+    );
+  }
+}

@@ -1,0 +1,58 @@
+import { BrowserSystem } from "../browser/browser-system.ts";
+import { Listeners } from "../listeners.ts";
+import type { Host } from "./host.ts";
+
+type SystemEvent = { readonly back?: true; readonly keyboard?: number; readonly textScale?: number };
+
+/** The page's visibility stays the app's life; back, keyboard, text size and screen are the phone's own. */
+export class AndroidSystem extends BrowserSystem {
+  private readonly scaleChanges = new Listeners<void>();
+  /** In CSS pixels. */
+  private keyboard = 0;
+
+  constructor(
+    private readonly host: Host,
+    private scale: number,
+  ) {
+    super();
+    host.listen("host/system_events", ({ back, keyboard, textScale }: SystemEvent) => {
+      if (back) this.back();
+      if (keyboard !== undefined) this.keyboardIs(keyboard / devicePixelRatio);
+      if (textScale !== undefined) {
+        this.scale = textScale;
+        this.scaleChanges.tell();
+      }
+    });
+  }
+
+  private keyboardIs(height: number) {
+    this.keyboard = height;
+    document.documentElement.style.setProperty("--keyboard", `${height}px`);
+    this.keyboardMoved();
+  }
+
+  protected override keyboardHeight() {
+    return this.keyboard;
+  }
+
+  /** The back key comes as a call: the page's history has nothing to do with it. */
+  override setWayBack() {}
+
+  override async exit() {
+    await this.host.call("host/system", "exit");
+  }
+
+  override async setPortraitOrientation() {} // the manifest says so
+
+  override textScale() {
+    return this.scale;
+  }
+
+  override onTextScaleChange(listener: () => void) {
+    return this.scaleChanges.add(listener);
+  }
+
+  override async keepScreenOn(on: boolean) {
+    await this.host.call("host/system", "keepScreenOn", { on });
+  }
+}
