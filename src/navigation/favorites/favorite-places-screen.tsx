@@ -21,7 +21,7 @@ import { FavoriteMenu, type FavoriteAction } from "./favorite-menu.tsx";
 import styles from "./favorite-places-screen.module.css";
 import { FavoriteRow } from "./favorite-row.tsx";
 
-/** In milliseconds: a dialog that has gone gives the focus back to where it came from. */
+/** In milliseconds: a dialog that has gone gives the focus back to where it came from, and a row may have to be drawn. */
 const focusReturn = 100;
 const failed = "收藏操作失败，请重试";
 
@@ -41,12 +41,13 @@ export function FavoritePlacesScreen({ data, provider }: FavoritePlacesScreenPro
 
   const tell = (text: string | undefined) =>
     showSnackBar(announcer, text ?? failed, { duration: 2000, isFailure: text === undefined });
-  /** The answer of a dialog, once nothing of it is left. */
+  /** The answer of a dialog, once it has given the focus back. */
   const ask = async <Answer,>(open: () => Promise<Answer>) => {
     const closed = open();
     const { id } = pages.top;
     const answer = await closed;
     await pages.whenGone(id);
+    await new Promise((resolve) => setTimeout(resolve, focusReturn));
     return answer;
   };
   const readOn = (id: string | undefined) =>
