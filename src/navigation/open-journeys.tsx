@@ -17,7 +17,7 @@ import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helpe
 import { createNavigationEngine } from "./guidance/open-guidance.ts";
 import type { JourneyPageServices } from "./journey/journey-page.tsx";
 import { JourneyTurns } from "./journey/journey-turns.ts";
-import { PoiBroadcastService } from "./places/along-the-way/poi-broadcast-service.ts";
+import { PlacesAlongTheWay } from "./places/along-the-way/places-along-the-way.ts";
 import { NavigationDataService } from "./places/navigation-data-service.ts";
 
 /** What leads along a journey. */
@@ -33,7 +33,7 @@ export function openJourneys({ get, platform }: FeatureSurroundings): JourneyPag
     speech: get(userSpeechKey),
     app: get(AppInFront),
     data: get(NavigationDataService),
-    placesAlongTheWay: get(PoiBroadcastService),
+    placesAlongTheWay: get(PlacesAlongTheWay),
     routes: get(AppRouteService),
     shortcuts: get(ShortcutRegistry),
     createVibration: () => new NavigationVibrationHelper(vibration),

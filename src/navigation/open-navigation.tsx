@@ -17,6 +17,9 @@ import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
 import type { FeatureParts, FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import type { TabPageProps } from "../ui/tabs/tab-page.ts";
 import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
+import { FavoriteProximityService } from "./alerts/favorite-proximity-service.ts";
+import { ProximityAlertService } from "./alerts/proximity-alert-service.ts";
+import { PlacesAlongTheWay } from "./places/along-the-way/places-along-the-way.ts";
 import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
 import { registerGuidance } from "./guidance/open-guidance.ts";
@@ -25,8 +28,10 @@ import { IntentExecutor } from "./intent/intent-executor.ts";
 import { NavigationIntentRecognitionService } from "./intent/navigation-intent-recognition-service.ts";
 import { JourneyHost } from "./journey/journey-host.ts";
 import { useJourneyHost } from "./journey/use-journey-host.tsx";
+import { openAlerts } from "./open-alerts.ts";
 import { openJourneys } from "./open-journeys.tsx";
 import { previewPages } from "./preview/open-preview.tsx";
+import { settingsPages } from "./settings/open-settings.tsx";
 import { TravelScreen, type TravelScreenServices } from "./travel/travel-screen.tsx";
 import { openPlaces } from "./open-places.tsx";
 import { NavigationActionExecutor } from "./voice-button/navigation-action.ts";
@@ -40,6 +45,7 @@ export function open(surroundings: FeatureSurroundings): FeatureParts {
   );
   registry.registerLazySingleton(compassVoiceKey, () => createVoice(get));
   registerGuidance(registry);
+  openAlerts(surroundings);
   const { pages, places } = openPlaces(surroundings, createVoiceInteraction);
   const services = { ...travelServices(get, platform), places };
   const journeys = openJourneys(surroundings);
@@ -47,7 +53,7 @@ export function open(surroundings: FeatureSurroundings): FeatureParts {
     useJourneyHost(tab, get(JourneyHost), journeys);
     return <TravelScreen tab={tab} services={services} />;
   }
-  return { Tab, pages: [...pages, ...previewPages(surroundings)] };
+  return { Tab, pages: [...pages, ...previewPages(surroundings), ...settingsPages(surroundings)] };
 }
 
 function travelServices(
@@ -66,6 +72,9 @@ function travelServices(
     routes: get(AppRouteService),
     connectivity,
     screenReader,
+    alerts: get(ProximityAlertService),
+    favoriteAlerts: get(FavoriteProximityService),
+    placesAlongTheWay: get(PlacesAlongTheWay),
     createVoice: () => createVoice(get),
     createVoiceInteraction: () => createVoiceInteraction(get),
   };

@@ -10,6 +10,9 @@ import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
 import { featurePage, type FeaturePage, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
+import { ProximityAlertService } from "./alerts/proximity-alert-service.ts";
+import { FavoritePlacesScreen } from "./favorites/favorite-places-screen.tsx";
+import { favoritesRoute } from "./favorites/favorites-route.ts";
 import { JourneyHost } from "./journey/journey-host.ts";
 import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
@@ -62,6 +65,7 @@ export function openPlaces(
   };
   const placeNeighbours = {
     ...{ data, api, maps, whereabouts },
+    ...{ alerts: get(ProximityAlertService), permissions: get(DevicePermissions) },
     mapStyle: () => get(ConfigManager).getConfigDomain("navigation").mapStyleType,
   };
   const pages: readonly FeaturePage[] = [
@@ -77,6 +81,7 @@ export function openPlaces(
     featurePage(endpointSearchRoute, (props) => (
       <EndpointSearchPage {...props} neighbours={{ map, data, whereabouts, createVoice }} spoken={spoken} />
     )),
+    featurePage(favoritesRoute, () => <FavoritePlacesScreen data={data} provider={get(LocationProvider)} />),
     featurePage(placeMapRoute, (props) => <PlaceMapScreen {...props} maps={maps} />),
   ];
   return { pages, places: { map, data, api, whereabouts } };

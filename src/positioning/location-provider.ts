@@ -92,6 +92,11 @@ export class LocationProvider {
     this.wish.setNavigationActive(isActive);
   }
 
+  /** The user wants to be told when they come near a place. */
+  setLocationReminderActive(isActive: boolean) {
+    this.wish.setReminderActive(isActive);
+  }
+
   enableNavigationMode() {
     if (this.isNavigating) return;
     this.isNavigating = true;

@@ -1,9 +1,12 @@
 import { print } from "../core/print.ts";
 
-/** Who may need a sensor: the pages of travelling, and the guidance. It runs while one of them does. */
+type Needer = "travel" | "navigation" | "reminder";
+
+/** Who may need a sensor: the pages of travelling, the guidance, and a reminder of a place. It runs while one of them does. */
 export class SensorWish {
   private travel = false;
   private navigation = false;
+  private reminder = false;
 
   constructor(
     private readonly owner: string,
@@ -11,17 +14,18 @@ export class SensorWish {
   ) {}
 
   get isWanted() {
-    return this.travel || this.navigation;
+    return this.travel || this.navigation || this.reminder;
   }
 
   setTravelActive = (isActive: boolean) => this.set("travel", isActive);
   setNavigationActive = (isActive: boolean) => this.set("navigation", isActive);
+  setReminderActive = (isActive: boolean) => this.set("reminder", isActive);
 
   describe() {
     return `travel=${this.travel}, nav=${this.navigation}`;
   }
 
-  private set(who: "travel" | "navigation", isActive: boolean) {
+  private set(who: Needer, isActive: boolean) {
     if (isActive === this[who]) return;
     const wasWanted = this.isWanted;
     this[who] = isActive;

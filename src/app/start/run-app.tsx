@@ -5,6 +5,7 @@ import { announcerKey } from "../../core/announcer.ts";
 import { NetworkService } from "../../core/cloud/network-service.ts";
 import { AppInFront } from "../../core/app-in-front.ts";
 import { FeatureModules } from "../../ui/modules/feature-modules.ts";
+import { PreferenceStore } from "../../core/preference-store.ts";
 import { ServiceRegistry } from "../../core/service-registry.ts";
 import type { Platform } from "../../platform/platform.ts";
 import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
@@ -32,6 +33,12 @@ function announcementVoice(registry: ServiceRegistry) {
     );
 }
 
+async function openLater(registry: ServiceRegistry) {
+  const features = registry.resolve(FeatureModules);
+  await features.wake(registry.resolve(PreferenceStore));
+  await features.loadAhead();
+}
+
 /** Starts the app on a phone. */
 export async function runApp(platform: Platform, printHook?: (line: string) => void, registry = new ServiceRegistry()) {
   const root = createRoot(document.getElementById("root")!);
@@ -54,7 +61,7 @@ export async function runApp(platform: Platform, printHook?: (line: string) => v
       const vibrate = registry.resolve(VibrateService).lightImpactFeedback;
       draw(<AppRoot ui={ui} table={createPages(registry.resolve, platform)} network={network} vibrate={vibrate} />);
       // The first page has the network to itself.
-      setTimeout(() => void registry.resolve(FeatureModules).loadAhead(), 2000);
+      setTimeout(() => void openLater(registry), 2000);
     },
     runErrorPage: (error) => draw(<StartupErrorApp error={error} platform={platform} />),
   });

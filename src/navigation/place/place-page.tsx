@@ -9,6 +9,8 @@ import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { Icon, type IconName } from "../../ui/icons/icon.tsx";
 import { NativeMapView } from "../../ui/map/native-map-view.tsx";
 import { useUi, type PageProps } from "../../ui/pages/page-context.ts";
+import type { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
+import { permissionRequestRoute, type PermissionRequest } from "../../ui/permissions/permission-request-route.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
@@ -21,10 +23,11 @@ import { placeOfSubPoi, subPlaceName } from "./sub-place-order.ts";
 import { useWayTo, type WayToNeighbours } from "./use-way-to.ts";
 
 type PlacePageProps = PageProps<ShownPlace> & {
-  neighbours: PoiDetailNeighbours & WayToNeighbours;
+  neighbours: PoiDetailNeighbours & WayToNeighbours & { permissions: Pick<DevicePermissions, "allPermissionsGranted"> };
   vibration: VibrateService;
 };
 
+const alertPermission: PermissionRequest = { permissions: ["location"], title: "靠近提醒需要定位权限" };
 /** A reader needs a moment to say what the press has made of the button. */
 const afterPress = 100;
 
@@ -32,7 +35,7 @@ export function PlacePage({ args, neighbours, vibration }: PlacePageProps) {
   const { announcer, pages } = useUi();
   const { currentLocation } = args;
   const bloc = useBloc(() => new PoiDetailBloc(args.place, neighbours));
-  const { poi, isFavorite, message, subPois, isLoadingSubPois } = useBlocState(bloc);
+  const { poi, isFavorite, isProximityAlertOn, message, subPois, isLoadingSubPois } = useBlocState(bloc);
   const wayTo = useWayTo(neighbours);
   useEffect(() => {
     if (!message) return;
@@ -40,6 +43,15 @@ export function PlacePage({ args, neighbours, vibration }: PlacePageProps) {
     return () => clearTimeout(timer);
   }, [announcer, message]);
 
+  // Without positions nobody could be told anything.
+  const toggleAlert = async () => {
+    const isGranted = () => neighbours.permissions.allPermissionsGranted(alertPermission.permissions);
+    if (!isProximityAlertOn && !(await isGranted())) {
+      await pages.open(permissionRequestRoute, alertPermission);
+      if (!(await isGranted())) return;
+    }
+    bloc.add({ type: "proximityAlertToggled" });
+  };
   const openMap = () => pages.open(placeMapRoute, { name: poi.name, ...poi.location });
   const lead = () => void wayTo({ place: poi, currentLocation }, isLoadingSubPois ? undefined : subPois);
   const actions = (
@@ -50,6 +62,12 @@ export function PlacePage({ args, neighbours, vibration }: PlacePageProps) {
           label={isFavorite ? "已收藏" : "收藏"}
           isOn={isFavorite}
           onPress={() => bloc.add({ type: "favoriteToggled" })}
+        />
+        <ActionButton
+          icon="location"
+          label={isProximityAlertOn ? "提醒已开" : "靠近提醒"}
+          isOn={isProximityAlertOn}
+          onPress={() => void toggleAlert()}
         />
         <ActionButton
           icon="search"

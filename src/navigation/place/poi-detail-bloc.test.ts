@@ -3,6 +3,7 @@ import type { AuthStates } from "../../core/auth-states.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import type { PoiResult, SubPoi } from "../../positioning/map-sdk/poi-result.ts";
 import { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
+import { createWalkWithAlerts } from "../alerts/walk-with-alerts.ts";
 import { newFavorite } from "../places/favorite-place.ts";
 import { NavigationDataService } from "../places/navigation-data-service.ts";
 import { PoiDetailBloc } from "./poi-detail-bloc.ts";
@@ -20,6 +21,7 @@ test("only this place is kept and given up, and each press is answered", async (
   const show = (place: PoiResult) => {
     const bloc = new PoiDetailBloc(place, {
       data,
+      alerts: createWalkWithAlerts().alerts,
       api: { loadSubPlaces: async () => ({ main: { ...place, tel: "0000-1" }, subPois: [] }) },
       maps: new NativeMapOperations(channels),
       mapStyle: () => "standard",

@@ -4,6 +4,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PoiResult, SubPoi } from "../../positioning/map-sdk/poi-result.ts";
 import type { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
+import type { ProximityAlertService } from "../alerts/proximity-alert-service.ts";
 import { isFavoriteOf, newFavorite, type FavoritePlace } from "../places/favorite-place.ts";
 import type { NavigationApiService } from "../places/navigation-api-service.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
@@ -12,6 +13,8 @@ import { mapIdOf } from "../places/same-place.ts";
 export type PoiDetailState = {
   readonly poi: PoiResult;
   readonly isFavorite: boolean;
+  /** The user will be told when they come near it. */
+  readonly isProximityAlertOn: boolean;
   readonly mapViewId?: number;
   /** What came of the last press: a new object each time, for the same may have to be said twice. */
   readonly message?: { readonly text: string };
@@ -19,10 +22,18 @@ export type PoiDetailState = {
   readonly isLoadingSubPois: boolean;
 };
 
-export type PoiDetailEvent = { type: "started" } | { type: "mapCreated"; viewId: number } | { type: "favoriteToggled" };
+export type PoiDetailEvent =
+  | { type: "started" }
+  | { type: "mapCreated"; viewId: number }
+  | { type: "favoriteToggled" }
+  | { type: "proximityAlertToggled" };
 
 export type PoiDetailNeighbours = {
   readonly data: NavigationDataService;
+  readonly alerts: Pick<
+    ProximityAlertService,
+    "isAlertOf" | "proximityAlertStream" | "setProximityAlert" | "clearProximityAlert"
+  >;
   readonly api: Pick<NavigationApiService, "loadSubPlaces">;
   readonly maps: NativeMapOperations;
   readonly mapStyle: () => MapStyleType;
@@ -38,16 +49,24 @@ const log = (line: () => string) => print(() => `PoiDetailBloc: ${line()}`);
 export class PoiDetailBloc extends Bloc<PoiDetailEvent, PoiDetailState> {
   protected override readonly lanes: { readonly [Type in PoiDetailEvent["type"]]?: Lane } = {
     favoriteToggled: { waits: "favorite" },
+    proximityAlertToggled: { waits: "alert" },
   };
 
   constructor(
     poi: PoiResult,
     private readonly neighbours: PoiDetailNeighbours,
   ) {
-    super({ poi, isFavorite: false, subPois: [], isLoadingSubPois: true });
+    super({
+      poi,
+      isFavorite: false,
+      isProximityAlertOn: neighbours.alerts.isAlertOf(poi),
+      subPois: [],
+      isLoadingSubPois: true,
+    });
   }
 
   override open() {
+    this.keep(this.neighbours.alerts.proximityAlertStream(() => this.followAlert()));
     this.keep(this.neighbours.data.onFavorites((favorites) => this.follow(favorites)));
     this.add({ type: "started" });
   }
@@ -56,7 +75,13 @@ export class PoiDetailBloc extends Bloc<PoiDetailEvent, PoiDetailState> {
     if (event.type === "started") {
       await Promise.all([this.neighbours.data.loadFavoritePlaces().then((all) => this.follow(all)), this.load(work)]);
     } else if (event.type === "mapCreated") await this.drawMap(event.viewId, work);
-    else await this.toggleFavorite(work);
+    else if (event.type === "favoriteToggled") await this.toggleFavorite(work);
+    else await this.toggleAlert(work);
+  }
+
+  private followAlert() {
+    const isProximityAlertOn = this.neighbours.alerts.isAlertOf(this.state.poi);
+    if (isProximityAlertOn !== this.state.isProximityAlertOn) this.emit({ ...this.state, isProximityAlertOn });
   }
 
   private follow(favorites: readonly FavoritePlace[]) {
@@ -87,6 +112,21 @@ export class PoiDetailBloc extends Bloc<PoiDetailEvent, PoiDetailState> {
     await work.wait(new Promise((resolve) => setTimeout(resolve, mapPause)));
     await maps.setCenter(mapViewId, location);
     await maps.addMarker(mapViewId, location, name);
+  }
+
+  private async toggleAlert(work: Work<PoiDetailState>) {
+    const { alerts } = this.neighbours;
+    const { id, name, location } = this.state.poi;
+    const say = (text: string) => work.emit({ ...this.state, message: { text } });
+    if (this.state.isProximityAlertOn) {
+      await alerts.clearProximityAlert();
+      return say("已关闭靠近提醒");
+    }
+    say("已开启靠近提醒，接近该地点时会提醒您");
+    await alerts.setProximityAlert({
+      ...{ id: id || `${location.latitude}_${location.longitude}`, name, ...location },
+      ...{ createdAt: new Date(), currentStage: "none" },
+    });
   }
 
   private async toggleFavorite(work: Work<PoiDetailState>) {

@@ -3,6 +3,7 @@ import { translateKey } from "../../core/language/translations.ts";
 import type { AppRouteService } from "../../core/routes/app-route-service.ts";
 import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
+import { whileShown } from "../../core/shown.ts";
 import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useBloc } from "../../ui/behaviours/use-bloc.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
@@ -14,8 +15,13 @@ import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { PermissionPrompt } from "../../ui/pieces/permission-prompt.tsx";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
+import type { FavoriteProximityService } from "../alerts/favorite-proximity-service.ts";
+import type { ProximityAlertService } from "../alerts/proximity-alert-service.ts";
+import { ProximityBanner } from "../alerts/proximity-banner.tsx";
+import { favoritesRoute } from "../favorites/favorites-route.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import type { SpokenWayNeighbours } from "../place/spoken-way.ts";
+import type { PlacesAlongTheWay } from "../places/along-the-way/places-along-the-way.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
 import { SmartVoiceButton } from "../voice-button/smart-voice-button.tsx";
 import type { VoiceInteractionService } from "../voice-button/voice-interaction-service.ts";
@@ -23,6 +29,8 @@ import { FavoriteButtons } from "./favorite-buttons.tsx";
 import { HeadingTile } from "./heading-tile.tsx";
 import { KeepSpotTile } from "./keep-spot-tile.tsx";
 import { watchOpenTab } from "./open-tab.ts";
+import { PlacesTile } from "./places-tile.tsx";
+import { SettingsTile } from "./settings-tile.tsx";
 import { ToolTile } from "./tool-tile.tsx";
 import { TravelBloc, travelPermissions, type TravelServices } from "./travel-bloc.ts";
 import { TravelMap } from "./travel-map.tsx";
@@ -36,6 +44,9 @@ export type TravelScreenServices = TravelServices & {
   readonly places: SpokenWayNeighbours & { readonly data: NavigationDataService };
   readonly routes: AppRouteService;
   readonly reader: AccessibilityServiceHelper;
+  readonly alerts: ProximityAlertService;
+  readonly favoriteAlerts: FavoriteProximityService;
+  readonly placesAlongTheWay: PlacesAlongTheWay;
   readonly createVoice: () => NavigationTtsHelper;
   readonly createVoiceInteraction: () => VoiceInteractionService;
 };
@@ -45,6 +56,7 @@ const permissionTitle = "需要以下权限才能继续使用";
 
 /** The home of the navigation tab: where the user is, which way they look, and the button to say where they want to go. */
 export function TravelScreen({ tab, services }: TabPageProps & { services: TravelScreenServices }) {
+  const { pages } = useUi();
   const { interaction, voice, bloc } = useTravel(services);
   const missing = useSyncExternalStore(bloc.subscribe, () =>
     bloc.state.permissionMissing ? bloc.state.missingPermissions.join("和") : "",
@@ -94,6 +106,7 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
           {told && <p>{told}</p>}
         </section>
       )}
+      <ProximityBanner alerts={services.alerts} next={title} />
       {missing ? (
         <PermissionPrompt {...needed} />
       ) : (
@@ -101,7 +114,9 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
           <TravelMap bloc={bloc} />
           <FavoriteButtons favorites={favorites} onChoose={finding.lead} />
           <div className={styles["tools"]}>
+            <ToolTile icon="star" label="收藏夹" spokenLabel="收藏夹" onPress={() => void pages.open(favoritesRoute)} />
             <HeadingTile compass={services.compass} />
+            <PlacesTile config={services.config} />
             <KeepSpotTile
               here={() => (bloc.state.isLive ? bloc.state.location : undefined)}
               onMove={bloc.subscribe}
@@ -114,6 +129,7 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
               spokenLabel="人行红绿灯"
               onPress={() => services.routes.validateAndDispatch(trafficLights)}
             />
+            <SettingsTile />
           </div>
         </>
       )}
@@ -138,13 +154,21 @@ function useTravel(services: TravelScreenServices) {
       askForPermissions: () =>
         pages.open(permissionRequestRoute, { permissions: travelPermissions, title: permissionTitle }),
     });
+    const { favoriteAlerts, placesAlongTheWay, places } = services;
+    let endTravel = () => {};
     return {
       interaction,
       voice,
       bloc,
-      open: () => bloc.open(),
+      open: () => {
+        bloc.open();
+        void favoriteAlerts.startFavoriteMonitoring(places.data);
+        endTravel = whileShown(tab, placesAlongTheWay.travel);
+      },
       close: () => {
         bloc.close();
+        favoriteAlerts.stopFavoriteMonitoring();
+        endTravel();
         end();
         void interaction.dispose();
       },

@@ -34,6 +34,8 @@ export type FeatureModule = {
   readonly tab?: string;
   /** The ids of the agents that it brings. */
   readonly agents?: readonly string[];
+  /** A preference: while something lies under it, the feature opens with the app, for it has something to do. */
+  readonly wakeKey?: string;
   readonly load: () => Promise<FeatureScripts>;
 };
 

@@ -1,3 +1,4 @@
+import type { PreferenceStore } from "../../core/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { FeatureModule, FeatureParts, FeatureSurroundings } from "./feature-module.ts";
@@ -39,6 +40,14 @@ export class FeatureModules {
   /** Fetches the scripts of the feature that the main screen begins with. */
   async loadFirst() {
     await this.all[0]?.load().catch(() => {});
+  }
+
+  /** Opens the features that have something to do before anybody comes to them. */
+  async wake(preferences: Pick<PreferenceStore, "has">) {
+    for (const module of this.all) {
+      const isNeeded = module.wakeKey && (await preferences.has(module.wakeKey).catch(() => false));
+      if (isNeeded) await this.open(module).catch(() => {});
+    }
   }
 
   /** Fetches the scripts of all features, one after another: their pages then open at once, and without a network. */

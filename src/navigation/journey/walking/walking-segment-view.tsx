@@ -9,10 +9,12 @@ import type { CompassService } from "../../../positioning/compass-service.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
-import type { PoiBroadcastService } from "../../places/along-the-way/poi-broadcast-service.ts";
+import type { PlacesAlongTheWay } from "../../places/along-the-way/places-along-the-way.ts";
 import type { NavigationDataService } from "../../places/navigation-data-service.ts";
 import { HeadingTile } from "../../travel/heading-tile.tsx";
 import { KeepSpotTile } from "../../travel/keep-spot-tile.tsx";
+import { PlacesTile } from "../../travel/places-tile.tsx";
+import { SettingsTile } from "../../travel/settings-tile.tsx";
 import { ToolTile } from "../../travel/tool-tile.tsx";
 import { useFavorites } from "../../travel/use-favorites.ts";
 import type { JourneyBloc, JourneyServices } from "../journey-bloc.ts";
@@ -21,7 +23,6 @@ import { journeyOverviewRoute } from "../overview/journey-overview-route.ts";
 import { useJourney } from "../use-journey.ts";
 import { ArrivedBar } from "./arrived-bar.tsx";
 import { HeadingRow } from "./heading-row.tsx";
-import { PlacesTile, usePlacesAlongTheWay } from "./places-tile.tsx";
 import { ManeuverCard } from "./maneuver-card.tsx";
 import { WalkAnswers, type WalkAnswersServices } from "./walk-answers.ts";
 import { walkEnds } from "./walk-ends.ts";
@@ -32,7 +33,7 @@ import styles from "./walking-segment-view.module.css";
 export type WalkingServices = WalkAnswersServices & {
   readonly config: ConfigManager;
   readonly later: JourneyServices["later"];
-  readonly placesAlongTheWay: PoiBroadcastService;
+  readonly placesAlongTheWay: PlacesAlongTheWay;
   readonly compass: CompassService;
   readonly data: NavigationDataService;
   readonly routes: AppRouteService;
@@ -59,7 +60,7 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
     return () => guide.end();
   }, [guide]);
   useShake(services.shortcuts, answers);
-  usePlacesAlongTheWay(services.placesAlongTheWay);
+  useEffect(services.placesAlongTheWay.travel, [services]);
 
   return (
     <div className={styles["walk"]}>
@@ -122,7 +123,7 @@ function WalkTools({ bloc, services }: { bloc: JourneyBloc; services: WalkingSer
         onPress={() => void pages.open(journeyOverviewRoute, { bloc })}
       />
       <HeadingTile compass={services.compass} />
-      <PlacesTile places={services.placesAlongTheWay} config={services.config} />
+      <PlacesTile config={services.config} />
       <KeepSpotTile here={() => provider.lastLocation} onMove={moves} data={data} favorites={favorites} />
       <ToolTile
         icon="traffic-light"
@@ -130,6 +131,7 @@ function WalkTools({ bloc, services }: { bloc: JourneyBloc; services: WalkingSer
         spokenLabel="人行红绿灯"
         onPress={() => services.routes.validateAndDispatch(trafficLights)}
       />
+      <SettingsTile />
     </div>
   );
 }

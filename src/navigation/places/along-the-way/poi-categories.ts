@@ -37,5 +37,14 @@ export const poiTypePasses = (choice: Choice, type: string) =>
     .flatMap((codes) => codes.split("|"))
     .some((code) => code !== "" && type.startsWith(kindOf(code)));
 
+/** What is chosen once the user has pressed one of the kinds. From "all" on, that one is left out. */
+export function togglePoiCategory({ poiTypeFilterMode, poiBroadcastTypes }: Choice, codes: string): Choice {
+  const all = poiCategories.map((category) => category.codes as string);
+  const old = poiTypeFilterMode === "all" ? all : poiBroadcastTypes;
+  const types = old.includes(codes) ? old.filter((other) => other !== codes) : [...old, codes];
+  const hasAll = all.every((one) => types.includes(one)) && types.every((one) => all.includes(one));
+  return { poiBroadcastTypes: types, poiTypeFilterMode: hasAll ? "all" : "whitelist" };
+}
+
 /** "050000" stands for all that begins with 05, "050100" for all that begins with 0501. */
 const kindOf = (code: string) => (code.length < 6 ? code : code.replace(/(00){1,2}$/, ""));

@@ -1,0 +1,124 @@
+import { useRef } from "react";
+import { distanceTo } from "../../positioning/distance-and-bearing.ts";
+import type { LocationProvider } from "../../positioning/location-provider.ts";
+import { effectivePoint } from "../../positioning/map-sdk/location-data.ts";
+import { requestAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
+import { showConfirmationDialog, showInputDialog } from "../../ui/dialogs/generic-dialog.tsx";
+import { Icon } from "../../ui/icons/icon.tsx";
+import { useUi } from "../../ui/pages/page-context.ts";
+import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
+import { leadToPlace } from "../place/lead-to-place.ts";
+import {
+  favoriteNameFault,
+  longestFavoriteName,
+  placeOfFavorite,
+  type FavoritePlace,
+} from "../places/favorite-place.ts";
+import type { NavigationDataService } from "../places/navigation-data-service.ts";
+import { useLoadedFavorites } from "../travel/use-favorites.ts";
+import { FavoriteMenu, type FavoriteAction } from "./favorite-menu.tsx";
+import styles from "./favorite-places-screen.module.css";
+import { FavoriteRow } from "./favorite-row.tsx";
+
+/** In milliseconds: a dialog that has gone gives the focus back to where it came from, and a row may have to be drawn. */
+const focusReturn = 100;
+const failed = "收藏操作失败，请重试";
+
+type FavoritePlacesScreenProps = {
+  data: NavigationDataService;
+  provider: Pick<LocationProvider, "lastLocation">;
+};
+
+/** The places that the user keeps, in their own order. */
+export function FavoritePlacesScreen({ data, provider }: FavoritePlacesScreenProps) {
+  const { pages, announcer, platform } = useUi();
+  const favorites = useLoadedFavorites(data);
+  const title = useRef<HTMLHeadingElement>(null);
+  const list = useRef<HTMLUListElement>(null);
+  const { lastLocation } = provider;
+  const here = lastLocation && effectivePoint(lastLocation);
+
+  const tell = (text: string | undefined) =>
+    showSnackBar(announcer, text ?? failed, { duration: 2000, isFailure: text === undefined });
+  /** The answer of a dialog, once it has given the focus back. */
+  const ask = async <Answer,>(open: () => Promise<Answer>) => {
+    const closed = open();
+    const { id } = pages.top;
+    const answer = await closed;
+    await pages.whenGone(id);
+    await new Promise((resolve) => setTimeout(resolve, focusReturn));
+    return answer;
+  };
+  const readOn = (id: string | undefined) =>
+    setTimeout(() => {
+      const rows = [...(list.current?.querySelectorAll<HTMLElement>("[data-favorite]") ?? [])];
+      requestAccessibilityFocus(rows.find((row) => row.dataset["favorite"] === id) ?? title.current);
+    }, focusReturn);
+
+  const moveUp = async ({ id, name }: FavoritePlace) => {
+    if (!(await data.moveFavoritePlaceUp(id))) return tell(undefined);
+    readOn(id);
+    // A screen reader says the row.
+    if (!platform.screenReader.isOn) announcer.announce(`已上移「${name}」`);
+  };
+  const rename = async ({ id, name }: FavoritePlace) => {
+    const next = await ask(() =>
+      showInputDialog(pages, {
+        ...{ title: "更改名称", hint: "输入新名称", confirmLabel: "保存", initialText: name },
+        ...{ maximumLength: longestFavoriteName, validator: favoriteNameFault },
+      }),
+    );
+    if (next === undefined || next === name) return;
+    tell((await data.renameFavoritePlace(id, next)) ? "已更新名称" : undefined);
+  };
+  const remove = async ({ id, name }: FavoritePlace, neighbour: FavoritePlace | undefined) => {
+    const question = {
+      title: "删除收藏",
+      message: `确定要删除「${name}」吗？`,
+      confirmLabel: "删除",
+      destructive: true,
+    };
+    if (!(await ask(() => showConfirmationDialog(pages, question)))) return;
+    const isDeleted = await data.deleteFavoritePlace(id);
+    if (isDeleted) readOn(neighbour?.id);
+    tell(isDeleted ? "已删除" : undefined);
+  };
+  const openMenu = async (all: readonly FavoritePlace[], i: number) => {
+    const favorite = all[i]!;
+    const action = await ask(() =>
+      pages.openDialog<{ name: string; isFirst: boolean }, FavoriteAction>("FavoriteMenu", FavoriteMenu, {
+        name: favorite.name,
+        isFirst: i === 0,
+      }),
+    );
+    if (action === "move_up") await moveUp(favorite);
+    else if (action === "rename") await rename(favorite);
+    else if (action === "delete") await remove(favorite, all[i + 1] ?? all[i - 1]);
+  };
+
+  return (
+    <ScreenFrame title="收藏夹" titleRef={title}>
+      {favorites?.length === 0 && (
+        <div className={styles["empty"]}>
+          <Icon name="star" size={80} />
+          <p>暂无收藏地点</p>
+          <p className={styles["where"]}>在地点详情页点击收藏按钮添加</p>
+        </div>
+      )}
+      <ul ref={list} className={styles["list"]}>
+        {favorites?.map((favorite, i) => (
+          <FavoriteRow
+            key={favorite.id}
+            favorite={favorite}
+            distance={here && distanceTo(here, favorite)}
+            onLead={() =>
+              void leadToPlace(pages, { place: placeOfFavorite(favorite, "收藏地点"), currentLocation: lastLocation })
+            }
+            onMore={() => void openMenu(favorites, i)}
+          />
+        ))}
+      </ul>
+    </ScreenFrame>
+  );
+}
