@@ -7,7 +7,7 @@ import { CyclingChoice } from "../../../ui/pieces/cycling-choice.tsx";
 import { DelayedFocusWrapper } from "../../../ui/pieces/delayed-focus-wrapper.tsx";
 import { simplifyTransitName } from "../../routes/transit-line.ts";
 import styles from "./line-choice.module.css";
-import { useTapFeedback } from "../use-tap-feedback.ts";
+import { useTapFeedback } from "../../routes/use-tap-feedback.ts";
 import { boardLine, linesOf, type Ride } from "./ride-lines.ts";
 
 type LineChoiceProps = {

@@ -10,7 +10,7 @@ import { lineText } from "../../routes/transit-line.ts";
 import { RideMap } from "../map/transit-segment-map-screen.tsx";
 import type { RideLine } from "../preview-route.ts";
 import type { PreviewServices } from "../preview-services.ts";
-import { useTapFeedback } from "../use-tap-feedback.ts";
+import { useTapFeedback } from "../../routes/use-tap-feedback.ts";
 import { LineChoice } from "./line-choice.tsx";
 import { LineStopsBloc, shownLine } from "./line-stops-bloc.ts";
 import styles from "./line-stops-screen.module.css";

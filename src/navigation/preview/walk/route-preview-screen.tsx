@@ -12,7 +12,7 @@ import { walkingFeatureTexts } from "../../routes/route-texts.ts";
 import type { PreviewedWalk } from "../preview-route.ts";
 import type { PreviewServices } from "../preview-services.ts";
 import { SetOutButton } from "../set-out-button.tsx";
-import { useTapFeedback } from "../use-tap-feedback.ts";
+import { useTapFeedback } from "../../routes/use-tap-feedback.ts";
 import { startItem, summaryItem } from "./preview-item.ts";
 import type { PreviewSegment } from "./preview-segment.ts";
 import { RoutePreviewBloc } from "./route-preview-bloc.ts";

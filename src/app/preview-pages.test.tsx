@@ -1,0 +1,81 @@
+import { expect, test } from "vitest";
+import { journeyFromRouteInfo } from "../navigation/guidance/journey/walking-journey.ts";
+import { RouteOverviewMapView } from "../navigation/preview/map/route-overview-map-view.tsx";
+import { previewPages } from "../navigation/preview/open-preview.tsx";
+import { routePreviewRoute, segmentMapRoute } from "../navigation/preview/preview-route.ts";
+import { pageRoute } from "../core/page-route.ts";
+import { AmapNativeService } from "../positioning/amap-native-service.ts";
+import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
+import { showPages } from "../ui/pages/show-pages.tsx";
+import { startTestApp, until } from "./start-test-app.ts";
+
+const overviewRoute = pageRoute("/overview");
+
+async function showPreviews() {
+  const { phone, get, registry, spoken } = await startTestApp();
+  const { latitude, longitude } = phone.walker.position;
+  const ends = { origin: { latitude, longitude }, destination: { latitude: latitude + 0.003, longitude } };
+  const [route] = await get(AmapNativeService).calculateWalkingRoutes({ ...ends, destinationName: "东门" });
+  const journey = journeyFromRouteInfo(route!);
+  const listeners = new Set<unknown>();
+  const listen = (hear: unknown) => {
+    listeners.add(hear);
+    return () => void listeners.delete(hear);
+  };
+  const services = {
+    maps: new NativeMapOperations(phone.platform.channels),
+    provider: { lastLocation: undefined, onLocation: listen },
+    compass: { heading: 0, onHeading: listen },
+  };
+  const Overview = () => (
+    <div style={{ height: 400 }}>
+      <RouteOverviewMapView services={services} legs={journey.path.segments} endTitle="东门" onPlaceAsked={() => {}} />
+    </div>
+  );
+  const previews = previewPages({ get, registry, platform: phone.platform });
+  const table = Object.fromEntries(previews.map(({ name, Page }) => [name, Page]));
+  const { pages } = await showPages({ "/": () => null, ...table, [overviewRoute.name]: Overview }, { phone });
+  const segment = journey.path.segments[0]!;
+  const opened = [
+    () => pages.open(routePreviewRoute, { route: route!, journey }),
+    () => pages.open(segmentMapRoute, { segment, startsAtOrigin: true, fromName: "" }),
+    () => pages.open(overviewRoute),
+  ] as const;
+  return { phone, pages, spoken, listeners, opened };
+}
+
+test("pages that are opened and left, at whatever moment, leave no map, no listener and no failed call behind", async () => {
+  const { phone, pages, listeners, opened } = await showPreviews();
+  let maps = 0;
+  for (let i = 0; i < 24; i++) {
+    void opened[i % 3]!();
+    await new Promise((resolve) => setTimeout(resolve, (i * 97) % 900));
+    maps += phone.maps.ids.length;
+    pages.popToFirst();
+    await until(() => pages.entries.length === 1);
+  }
+  expect(maps).toBeGreaterThan(4);
+  void opened[2]();
+  await until(() => listeners.size === 2);
+  pages.popToFirst();
+  await until(() => phone.maps.ids.length === 0);
+  expect(listeners.size).toBe(0);
+  expect(phone.log.filter((line) => /(添加|绘制|调整|设置).*失败/.test(line))).toEqual([]);
+});
+
+test("who asks where they are hears it there, and not on the next page", async () => {
+  const { phone, pages, spoken, opened } = await showPreviews();
+  const ask = async () => {
+    void opened[1]();
+    await until(() => document.querySelector("[data-phase=standing] [aria-label=我的位置]") !== null);
+    document.querySelector<HTMLElement>("[aria-label=我的位置]")!.click();
+  };
+  const isTold = () => spoken().some((text) => text.startsWith("当前位于"));
+  phone.setScreenReader(true);
+  await ask();
+  pages.popToFirst();
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(isTold()).toBe(false);
+  await ask();
+  await until(isTold);
+});
