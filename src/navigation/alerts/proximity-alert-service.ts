@@ -235,9 +235,13 @@ export class ProximityAlertService {
 
   private say(watch: Watch, stage: keyof typeof stageTexts) {
     const text = stageTexts[stage](watch.alert.name);
+    // Whoever has gone another way meanwhile would hear old news. An arrival is told in any case: there is no other one.
+    const isStillNear = () =>
+      stage === "arrived" ||
+      (this.lastDistance ?? 0) <= reachOf(stage) + (this.neighbours.provider.lastLocation?.accuracy ?? 0);
     this.voice.speakWhatHolds(
       text,
-      () => (watch.isCalledOff || watch.reached !== stage ? "" : text),
+      () => (!watch.isCalledOff && watch.reached === stage && isStillNear() ? text : ""),
       { category: "nav_proximity", priority: stage === "arrived" ? "critical" : "high" },
       () => {},
     );
@@ -284,5 +288,5 @@ export class ProximityAlertService {
   }
 }
 
-const largestError = (stage: ProximityAlertStage) =>
-  stage === "arrived" ? arrivalAccuracy : (alertStages.find(({ name }) => name === stage)?.within ?? 0);
+const reachOf = (stage: ProximityAlertStage) => alertStages[rankOf(stage)]!.within;
+const largestError = (stage: ProximityAlertStage) => (stage === "arrived" ? arrivalAccuracy : reachOf(stage));
