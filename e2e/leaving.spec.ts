@@ -82,6 +82,7 @@ test("an account that is deleted while an answer comes leaves nothing behind, an
   await expect(page.getByText(`${user.mark}${user.mark}`)).toBeVisible();
 
   await page.getByRole("button", { name: /^设置，/ }).click();
+  await page.getByRole("button", { name: "常见问题" }).click();
   await page.getByRole("button", { name: "注销账号" }).click();
   await page.getByRole("button", { name: "继续注销" }).click();
   await page.getByRole("button", { name: "确定注销" }).click();

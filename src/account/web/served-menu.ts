@@ -18,6 +18,7 @@ type Setup = {
 /** A menu that the maker's web host serves. The last one is remembered while the app runs. */
 export class ServedMenu {
   items: readonly WebPage[] = [];
+  private loading?: Promise<string | undefined> | undefined;
 
   constructor(
     private readonly fetch: typeof globalThis.fetch,
@@ -25,7 +26,11 @@ export class ServedMenu {
   ) {}
 
   /** Answers what went wrong, in words for the user. */
-  async load(): Promise<string | undefined> {
+  load() {
+    return (this.loading ??= this.fetchItems().finally(() => (this.loading = undefined)));
+  }
+
+  private async fetchItems() {
     const { path, form, failure } = this.setup;
     try {
       const response = await this.fetch(`${settings.webBaseUrl}${path}`, { signal: AbortSignal.timeout(timeLimit) });
