@@ -111,7 +111,7 @@ const places: Record<string, Place> = {
   "the way out": { presses: [/^设置，/, "退出登录", "退出登录"], shows: "登录" },
   "a shared picture": {
     presses: [/^识别，/],
-    after: () => window.phone!.shareImage(new Blob(["a picture"])),
+    after: async () => window.phone!.shareImage(await new OffscreenCanvas(400, 300).convertToBlob()),
     shows: "照片识别",
   },
   "the ways on foot": {

@@ -20,7 +20,6 @@ import { AuthServiceV2 } from "./login/auth-service-v2.ts";
 import { ATAuthProvider } from "./login/one-click/at-auth-provider.ts";
 import { SmsAuthProvider } from "./login/sms/sms-auth-provider.ts";
 import { TokenStorageService } from "./login/token-storage-service.ts";
-import { ShareIntentService } from "./sharing/share-intent-service.ts";
 import { AppUpdateManager } from "./updates/app-update-manager.ts";
 import { ServiceProbe } from "./way-in/service-probe.ts";
 
@@ -46,7 +45,6 @@ export function registerLoginServices(registry: ServiceRegistry, platform: Platf
   });
   one(authStatesKey, (get) => get(AuthServiceV2));
   one(AgreementsService, (get) => new AgreementsService(get(httpClientKey), get(NetworkService)));
-  one(ShareIntentService, () => new ShareIntentService(platform.sharedMedia));
   one(AppUpdateManager, (get) => {
     return new AppUpdateManager(
       get(httpClientKey),

@@ -1,11 +1,15 @@
 import { registerLoginServices } from "../account/login-services.ts";
+import { ShareIntentService } from "../account/sharing/share-intent-service.ts";
 import { registerAgentServices } from "../agents/agent-services.ts";
 import { registerConversationServices } from "../conversations/conversation-services.ts";
+import { authStatesKey } from "../core/auth-states.ts";
 import { AppInFront } from "../core/app-in-front.ts";
 import { registerCoreServices } from "../core/core-services.ts";
 import { print } from "../core/print.ts";
 import { AppRouteRegistry } from "../core/routes/app-route-registry.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
+import { sharedPhotosKey } from "../core/shared-photos.ts";
+import { userSpeechKey } from "../core/user-speech.ts";
 import type { Platform } from "../platform/platform.ts";
 import { registerPositioningServices } from "../positioning/positioning-services.ts";
 import { registerSpeechServices } from "../speech/speech-services.ts";
@@ -13,6 +17,7 @@ import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { registerPermissionServices } from "../ui/permissions/permission-services.ts";
 import { guestPagesKey } from "../vision/recognition/guest-pages.ts";
+import { visionModule } from "../vision/vision-module.ts";
 import { featureList } from "./feature-list.ts";
 import { floorPages } from "./floor-pages.ts";
 import { pageTracking } from "./page-tracking.ts";
@@ -29,6 +34,18 @@ export function registerServices(registry: ServiceRegistry, platform: Platform) 
   registerLoginServices(registry, platform);
   registry.registerLazySingleton(PageStack, (get) => new PageStack("/main", [pageTracking(platform)], get(AppInFront)));
   registry.registerLazySingleton(FeatureModules, (get) => new FeatureModules(featureList, { registry, get, platform }));
+  registry.registerLazySingleton(
+    ShareIntentService,
+    (get) =>
+      new ShareIntentService({
+        ...{ sharedMedia: platform.sharedMedia, files: platform.files, auth: get(authStatesKey) },
+        speech: () => get(userSpeechKey),
+        openPhotos: () =>
+          get(FeatureModules)
+            .open(visionModule)
+            .then(() => get(sharedPhotosKey)),
+      }),
+  );
   registry.registerLazySingleton(guestPagesKey, (get) => floorPages(get(FeatureModules)));
   const routes = registry.resolve(AppRouteRegistry);
   for (const { destinations = [] } of featureList) for (const destination of destinations) routes.register(destination);

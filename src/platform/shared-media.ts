@@ -1,9 +1,13 @@
 export type SharedMediaItem = { path: string; type: "image" | "video" | "text" | "file" | "url" };
 
-/** What other apps hand to this one. */
+/**
+ * What other apps hand to this one. Files lie in the folder "shared" of the temporary directory and belong to the app, which
+ * deletes them; one that could not be fetched is missing there.
+ */
 export interface SharedMedia {
   /** What started the app; empty otherwise. */
   initial(): Promise<SharedMediaItem[]>;
   onShared(listener: (items: SharedMediaItem[]) => void): () => void;
+  /** What started the app has been dealt with. */
   reset(): Promise<void>;
 }

@@ -10,6 +10,7 @@ import { featureUsageKey } from "../core/feature-usage.ts";
 import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-service-helper.ts";
 import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
+import { sharedPhotosKey } from "../core/shared-photos.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { MotionManager } from "../positioning/motion-manager.ts";
@@ -18,6 +19,7 @@ import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/
 import { PermissionRequestRecord } from "../ui/permissions/permission-request-record.ts";
 import { albumImageRecognitionRoute } from "./album/album-image-recognition-route.ts";
 import { AlbumImageRecognitionScreen } from "./album/album-image-recognition-screen.tsx";
+import { SharedPhotoCheck } from "./album/shared-photo-check.ts";
 import { CameraService } from "./camera/camera-service.ts";
 import { AndroidDocumentDetector } from "./documents/android-document-detector.ts";
 import { DocumentDetectionService } from "./documents/document-detection-service.ts";
@@ -97,6 +99,7 @@ function registerServices({ registry, platform }: FeatureSurroundings) {
   one(ImageWork, () => new ImageWork());
   one(ImageFormatHelper, () => new ImageFormatHelper(files));
   one(ImageCompressHelper, (get) => new ImageCompressHelper(files, get(ImageWork)));
+  one(sharedPhotosKey, (get) => new SharedPhotoCheck(files, get(ImageFormatHelper), get(ImageCompressHelper)));
   one(ImageResizeHelper, (get) => new ImageResizeHelper(files, get(ImageWork)));
   one(AndroidDocumentDetector, () => new AndroidDocumentDetector(files, platform.cameras.frames));
   one(documentDetectorKey, (get) => get(AndroidDocumentDetector));

@@ -1,48 +1,132 @@
-import type { SharedMedia, SharedMediaItem } from "../../platform/shared-media.ts";
+import type { AuthStates } from "../../core/auth-states.ts";
+import { translateKey, type TextKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { unreadableShare, type SharedPhotos } from "../../core/shared-photos.ts";
+import type { UserSpeech } from "../../core/user-speech.ts";
+import type { SharedMedia, SharedMediaItem } from "../../platform/shared-media.ts";
+import type { Files } from "../../platform/stores/files.ts";
 
-/** Opens a shared picture. */
+/** Opens a shared picture, which belongs to it from then on. */
 export interface ShareDelegate {
   onSharedImage(path: string): void;
 }
 
-/** Takes what other apps hand over, and keeps it until somebody can use it. */
+type Neighbours = {
+  readonly sharedMedia: SharedMedia;
+  readonly files: Files;
+  readonly auth: AuthStates;
+  readonly speech: () => UserSpeech;
+  /** They come with the pages that show photos. */
+  readonly openPhotos: () => Promise<SharedPhotos>;
+};
+
+const log = (line: () => string) => print(() => `ShareIntentService: ${line()}`);
+
+/** Takes what other apps hand over, for whoever is signed in. It ends on its page, or with one sentence that says why not. */
 export class ShareIntentService {
   private isInitialized = false;
   private delegate: ShareDelegate | undefined;
-  private pending: SharedMediaItem[] = [];
+  /** Came before the main screen. */
+  private pending: readonly SharedMediaItem[] = [];
+  private count = 0;
+  /** The number of the latest share that is a picture: older ones that are still being prepared are not wanted any more. */
+  private newest = 0;
 
-  constructor(private readonly sharedMedia: SharedMedia) {}
+  constructor(private readonly neighbours: Neighbours) {}
 
   async initialise() {
     if (this.isInitialized) return;
-    print("ShareIntentService: 开始初始化分享服务...");
-    this.sharedMedia.onShared((items) => this.handOver(items));
+    this.isInitialized = true;
+    log(() => "开始初始化分享服务...");
+    const { sharedMedia, auth, files } = this.neighbours;
+    const { temporaryDirectory } = files;
+    // The app was ended while it showed them.
+    for (const path of files.list(temporaryDirectory)) if (/\/shared(_image_|\/)/.test(path)) this.delete(path);
+    auth.onAuthState(({ status }) => {
+      if (status !== "unauthenticated") return;
+      this.newest = ++this.count;
+      this.clear(this.takePending());
+    });
+    sharedMedia.onShared((items) => void this.handleSharedMedia(items));
     try {
-      const items = await this.sharedMedia.initial();
+      const items = await sharedMedia.initial();
       if (items.length > 0) {
-        print(() => `ShareIntentService: 检测到冷启动分享内容: ${items.length} 个文件`);
-        print("ShareIntentService: delegate 未设置，保存为待处理分享");
-        this.pending = items;
+        log(() => `检测到冷启动分享内容: ${items.length} 个文件`);
+        void this.handleSharedMedia(items);
       }
     } catch (error) {
-      print(() => `ShareIntentService: 检查初始分享出错: ${printed(error)}`);
+      log(() => `检查初始分享出错: ${printed(error)}`);
     }
-    this.isInitialized = true;
-    print("ShareIntentService: 分享服务初始化完成");
+    log(() => "分享服务初始化完成");
   }
 
   setShareDelegate(delegate: ShareDelegate | undefined) {
     this.delegate = delegate;
     if (!delegate || this.pending.length === 0) return;
-    print("ShareIntentService: delegate 已设置，处理 Android 待处理分享");
-    this.handOver(this.pending.splice(0));
+    log(() => "delegate 已设置，处理 Android 待处理分享");
+    void this.handleSharedMedia(this.takePending());
   }
 
-  private handOver(items: SharedMediaItem[]) {
+  private takePending() {
+    const { pending } = this;
+    this.pending = [];
+    return pending;
+  }
+
+  private async handleSharedMedia(items: readonly SharedMediaItem[]) {
     const [item] = items;
-    if (!this.delegate) this.pending = items;
-    else if (item?.type === "image") this.delegate.onSharedImage(item.path);
+    log(() => `收到 ${items.length} 个分享文件`);
+    if (!item) return;
+    const { auth } = this.neighbours;
+    if (auth.currentState?.status !== "authenticated") {
+      this.speakHint("A00193");
+    } else if (!this.delegate) {
+      log(() => "delegate 未设置，保存为待处理分享");
+      this.clear(this.takePending());
+      this.pending = items;
+      return;
+    } else {
+      await this.openImage(item);
+    }
+    this.clear(items);
+  }
+
+  private async openImage(item: SharedMediaItem) {
+    const number = ++this.count;
+    try {
+      const photos = await this.neighbours.openPhotos();
+      const refusal = await photos.refusalOf(item);
+      if (refusal) return this.speakHint(refusal);
+      this.newest = Math.max(number, this.newest);
+      const path = await photos.copyOf(item);
+      // Whoever has left or shared something else meanwhile doesn't wait for this one.
+      const delegate = number === this.newest ? this.delegate : undefined;
+      if (!delegate) return path && this.delete(path);
+      if (path) delegate.onSharedImage(path);
+      else this.speakHint(unreadableShare);
+    } catch (error) {
+      log(() => `处理分享图片出错: ${printed(error)}`);
+      this.speakHint(unreadableShare);
+    }
+  }
+
+  private speakHint(key: TextKey) {
+    void this.neighbours.speech().speakText(translateKey(key));
+  }
+
+  /** After each share, also a refused one: none comes back, and nothing of it stays. */
+  private clear(items: readonly SharedMediaItem[]) {
+    if (items.length === 0) return;
+    for (const { path } of items)
+      if (path.startsWith(`${this.neighbours.files.temporaryDirectory}/`)) this.delete(path);
+    this.neighbours.sharedMedia.reset().then(
+      () => log(() => "已清除分享内容"),
+      (error: unknown) => log(() => `清除分享内容出错: ${printed(error)}`),
+    );
+  }
+
+  private delete(path: string) {
+    this.neighbours.files.delete(path).catch((error: unknown) => log(() => `清除分享内容出错: ${printed(error)}`));
   }
 }

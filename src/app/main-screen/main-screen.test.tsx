@@ -123,25 +123,42 @@ test("back leaves the app only when it is pressed twice", async () => {
   expect(exit).toHaveBeenCalledOnce();
 });
 
-test("a shared picture opens when the app is there, then the chat; a link on the way leads elsewhere", async () => {
+/** Told apart by its width. */
+function photo(width: number) {
+  const canvas = new OffscreenCanvas(width, 10);
+  canvas.getContext("2d");
+  return canvas.convertToBlob({ type: "image/jpeg" });
+}
+
+test("the newest shared picture opens when the app is there, then the chat; a link on the way leads elsewhere", async () => {
   const { phone, pages } = await showMainScreen();
   const { files } = phone.platform;
+  const left = () => files.list(files.temporaryDirectory);
+  const shownWidth = async () => {
+    const { imagePath } = pages.top.args as { imagePath: string };
+    return (await createImageBitmap(await files.blob(imagePath))).width;
+  };
   phone.toBackground();
-  await phone.shareImage(new Blob(["one"]));
-  await phone.shareImage(new Blob(["two"]));
-  expect(pages.entries).toHaveLength(1);
+  await phone.shareImage(await photo(11));
+  await phone.shareImage(await photo(12));
+  await expect.poll(() => left().filter((path) => path.includes("/shared/"))).toEqual([]);
+  expect([pages.entries.length, left().length]).toEqual([1, 1]);
   phone.toForeground();
   await expect.element(title("照片")).toBeVisible();
-  const { imagePath } = pages.top.args as { imagePath: string };
-  expect(await files.readText(imagePath)).toBe("one");
+  expect(await shownWidth()).toBe(12);
+
+  // Also while the last one's page is open.
+  await phone.shareImage(await photo(13));
+  await expect.poll(shownWidth).toBe(13);
+  await expect.element(title("照片")).toBeVisible();
+  expect(pages.entries).toHaveLength(2);
   pages.close(pages.top.id);
   await expect.element(title("对话")).toHaveFocus();
-  // Neither this picture nor the one that came too early stays on the phone.
-  await expect.poll(() => files.list(`${files.temporaryDirectory}/shared`)).toEqual([]);
+  await expect.poll(left).toEqual([]);
 
   phone.openLink("kestrova://settings");
   await expect.element(title("设置")).toBeVisible();
-  await phone.shareImage(new Blob(["three"]));
+  await phone.shareImage(await photo(14));
   await expect.element(title("照片")).toBeVisible();
   phone.openLink("kestrova://settings");
   await expect.poll(() => pages.entries.length).toBe(1);

@@ -24,7 +24,11 @@ export function MainScreen({ services, tabPages }: { services: MainScreenService
   const { pages, platform, announcer, app } = useUi();
   const shown = useShown();
   const stack = useRef<HTMLElement>(null);
-  const titleOf = (tab: TabId) => stack.current?.querySelector<HTMLElement>(`[data-tab="${tab}"] h1`) ?? null;
+  // What lies over the page of a tab has a title of its own.
+  const titleOf = (tab: TabId) =>
+    [...(stack.current?.querySelectorAll<HTMLElement>(`[data-tab="${tab}"] h1`) ?? [])].find(
+      (title) => !title.closest("[inert]"),
+    ) ?? null;
 
   const bloc = useBloc(() => new MainBloc(services, announcer));
   const navigator = useBloc(

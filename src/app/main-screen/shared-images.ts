@@ -7,9 +7,9 @@ import type { PageStack } from "../../ui/pages/page-stack.ts";
 import { albumImageRecognitionRoute } from "../../vision/album/album-image-recognition-route.ts";
 import type { MainBloc } from "./main-bloc.ts";
 
-/** Opens pictures that other apps share, one at a time, and only before the user's eyes and ears. */
+/** Opens pictures that other apps share, only before the user's eyes and ears. The newest takes the place of the last. */
 export class SharedImages implements ShareDelegate {
-  private isProcessing = false;
+  private newest: string | undefined;
   private pendingImage: string | undefined;
   private isLeftByRoute = false;
 
@@ -24,12 +24,7 @@ export class SharedImages implements ShareDelegate {
 
   onSharedImage(path: string) {
     print(() => `MainScreen: 收到分享图片: ${path}`);
-    if (this.isProcessing) {
-      print("MainScreen: 正在处理分享，忽略新的分享");
-      this.discard(path);
-      return;
-    }
-    this.isProcessing = true;
+    this.close();
     if (this.app.isShown) {
       print("MainScreen: 应用已在前台，直接处理分享图片");
       void this.openRecognition(path);
@@ -44,7 +39,7 @@ export class SharedImages implements ShareDelegate {
     this.isLeftByRoute = true;
   }
 
-  /** The user has gone before the picture was shown. */
+  /** What still waits isn't wanted any more. */
   close() {
     if (this.pendingImage !== undefined) this.discard(this.pendingImage);
     this.pendingImage = undefined;
@@ -60,15 +55,16 @@ export class SharedImages implements ShareDelegate {
 
   private async openRecognition(imagePath: string) {
     print("MainScreen: 跳转到图片识别页面");
+    this.newest = imagePath;
+    const isNewest = () => this.newest === imagePath && !this.bloc.isClosed;
     await this.closeOpenRecognition();
-    if (!this.bloc.isClosed) {
+    if (isNewest()) {
       print("MainScreen: 执行 push 新识别页面");
       this.isLeftByRoute = false;
       await this.pages.open(albumImageRecognitionRoute, { imagePath, isLatestPhoto: false });
     }
     this.discard(imagePath);
-    this.isProcessing = false;
-    if (this.bloc.isClosed || this.isLeftByRoute) return;
+    if (!isNewest() || this.isLeftByRoute) return;
     print("MainScreen: 从图片识别页面返回，切换到对话 tab");
     this.openChat();
   }
@@ -78,10 +74,13 @@ export class SharedImages implements ShareDelegate {
     this.files.delete(path).catch((error: unknown) => print(() => `MainScreen: 删除分享图片失败: ${printed(error)}`));
   }
 
+  /** With whatever the user has opened from there: nobody comes back to the wrong picture. */
   private async closeOpenRecognition() {
     const { pages } = this;
+    const isOpen = () =>
+      pages.entries.some(({ name, phase }) => name === albumImageRecognitionRoute.name && phase !== "leaving");
     const leaving: Promise<void>[] = [];
-    while (pages.top.name === albumImageRecognitionRoute.name) {
+    while (isOpen()) {
       const { id, kind, name } = pages.top;
       print(() => `MainScreen: 将要 pop 路由: ${kind} (${name})`);
       pages.close(id);

@@ -11,11 +11,16 @@ import { ScreenWakelockService } from "../../core/device/screen-wakelock-service
 import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutManager } from "../../core/shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
+import { SharedPhotoCheck } from "../../vision/album/shared-photo-check.ts";
+import { ImageCompressHelper } from "../../vision/images/image-compress-helper.ts";
+import { ImageFormatHelper } from "../../vision/images/image-format-helper.ts";
+import { ImageWork } from "../../vision/images/image-work.ts";
 import { featureList } from "../feature-list.ts";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 
 /** What the main screen works with, on a test phone whose user is signed in. */
 export async function createTestServices({ platform }: SimulatedPhone) {
+  const { files } = platform;
   const auth = {
     currentState: { status: "authenticated" } as SignInState,
     onAuthState: () => () => {},
@@ -35,7 +40,11 @@ export async function createTestServices({ platform }: SimulatedPhone) {
   for (const { destinations = [] } of featureList) destinations.forEach((route) => routeRegistry.register(route));
   const routes = new AppRouteService(routeRegistry, platform.channels, auth, speech);
   await routes.init();
-  const sharing = new ShareIntentService(platform.sharedMedia);
+  const sharing = new ShareIntentService({
+    ...{ sharedMedia: platform.sharedMedia, files, auth, speech: () => speech },
+    openPhotos: async () =>
+      new SharedPhotoCheck(files, new ImageFormatHelper(files), new ImageCompressHelper(files, new ImageWork())),
+  });
   await sharing.initialise();
   return {
     spoken,

@@ -1,3 +1,4 @@
+import type { SharedSample } from "./shared-samples.ts";
 import type { LoginSdkBehaviour } from "./simulated-login-sdk.ts";
 
 /** What stands in the page's address because it matters while the app starts. */
@@ -15,6 +16,8 @@ export type PhoneOptions = {
   link: string | null;
   /** The entry of the launcher's menu that starts the app, by its name. */
   quickAction: string | null;
+  /** What another app shares to start this one. */
+  share: readonly SharedSample[];
 };
 
 /** How the engine treats the next calls: "silent" never answers when it is set up, and takes texts without reporting an end. */
@@ -30,5 +33,6 @@ export function phoneOptionsFrom(address: URLSearchParams): PhoneOptions {
     user: address.get("user"),
     link: address.get("link"),
     quickAction: address.get("quickAction"),
+    share: (address.get("share")?.split(",") ?? []) as SharedSample[],
   };
 }

@@ -26,6 +26,7 @@ import { SimulatedMotionSensors, type Vector } from "./simulated-motion-sensors.
 import { SimulatedNetwork } from "./simulated-network.ts";
 import { SimulatedPermissions } from "./simulated-permissions.ts";
 import { SimulatedPhotoLibrary } from "./simulated-photo-library.ts";
+import { sampleFiles } from "./shared-samples.ts";
 import { SimulatedShares } from "./simulated-shares.ts";
 import { SimulatedSounds } from "./sound/simulated-sounds.ts";
 import { SimulatedSpeechEngine } from "./sound/simulated-speech-engine.ts";
@@ -99,6 +100,7 @@ export class SimulatedPhone {
     }, storageName);
     phone.platform = platform;
     if (options.user) await phone.signIn(options.user);
+    if (options.share.length > 0) await phone.shares.keepForStart(await sampleFiles(options.share));
     return phone;
   }
 
@@ -274,7 +276,14 @@ export class SimulatedPhone {
   setTextScale = (scale: number) => this.system.setTextScale(scale);
   openLink = (link: string) => this.host.openLink(link);
   /** Another app hands a picture to this one. */
-  shareImage = (image: Blob) => this.shares.shareImage(image);
+  shareImage = (image: Blob) => this.share([new File([image], "shared.jpg", { type: "image/jpeg" })]);
+  /** Several files at once, of any kind. An empty one is gone before the app can fetch it. */
+  share = (files: readonly File[]) => this.shares.share(files);
+  /** The app was closed, and starts by what is shared. */
+  startByShare = async (files: readonly File[]) => {
+    await this.shares.keepForStart(files);
+    location.reload();
+  };
   openQuickAction: SimulatedHost["openQuickAction"] = (action) => this.host.openQuickAction(action);
   setPermission = (type: PermissionType, status: PermissionStatus) => {
     this.permissions.set(type, status);

@@ -9,9 +9,10 @@ const examples = [
   "kestrova://settings",
 ];
 
-/** What other apps hand to this one: links and pictures. */
+/** What other apps hand to this one: links, and files of any kind. */
 export function LinkControls({ phone }: { phone: SimulatedPhone }) {
   const [link, setLink] = useState(examples[0]!);
+  const [files, setFiles] = useState<readonly File[]>([]);
   return (
     <form
       onSubmit={(event) => {
@@ -27,13 +28,14 @@ export function LinkControls({ phone }: { phone: SimulatedPhone }) {
       </datalist>
       <button>打开</button>
       <label>
-        分享图片{" "}
-        <input
-          type="file"
-          accept="image/*"
-          onChange={({ target }) => target.files?.[0] && void phone.shareImage(target.files[0])}
-        />
+        要分享的文件 <input type="file" multiple onChange={({ target }) => setFiles([...(target.files ?? [])])} />
       </label>
+      <button type="button" disabled={files.length === 0} onClick={() => void phone.share(files)}>
+        分享
+      </button>
+      <button type="button" disabled={files.length === 0} onClick={() => void phone.startByShare(files)}>
+        关闭应用后分享
+      </button>
     </form>
   );
 }
