@@ -45,7 +45,9 @@ async function fillConversation(page: Page) {
 /** Milliseconds until more messages stand there than before. */
 const timeMessages = (page: Page, act: "chooses the tab" | "goes to the oldest") =>
   page.evaluate(async (way) => {
-    const count = () => document.querySelectorAll("[data-message]").length;
+    // Those of a tab that lies behind are there but not to be seen.
+    const isSeen = (message: Element) => message.checkVisibility({ visibilityProperty: true });
+    const count = () => [...document.querySelectorAll("[data-message]")].filter(isSeen).length;
     const before = count();
     const began = performance.now();
     if (way === "chooses the tab") document.querySelector<HTMLElement>("[aria-label^=对话，4之]")!.click();
