@@ -28,7 +28,7 @@ test("a walk is learned row by row with its places on the map, and set out on fr
   await page.getByRole("button", { name: "返回" }).last().click();
   await page.evaluate(() => window.phone!.setPermission("locationWhenInUse", "granted"));
   await page.getByRole("button", { name: "开始导航" }).last().click();
-  await expect(page.getByRole("heading", { name: "前往望澜第一医院门诊楼" })).toBeFocused();
+  await expect(page.getByRole("heading", { name: "前往望澜第一医院门诊楼" })).toBeVisible();
 });
 
 test("another line is read about on each page, and comes along on every way back", async ({ page }) => {

@@ -19,7 +19,7 @@ export function TransitSegmentMapScreen({ args, services }: SegmentMapScreenProp
   const { segment, startsAtOrigin, originTitle = "起点", fromName } = args;
   if (isRide(segment)) return <RideMapScreen ride={segment} services={services} />;
   const title = startsAtOrigin || !fromName ? "步行" : `从${fromName}出发`;
-  const draw = () => drawingOfWalk(segment, startsAtOrigin ? originTitle : fromName, "终点");
+  const draw = () => drawingOfWalk(segment, startsAtOrigin ? originTitle : fromName || "起点", "终点");
   return (
     <ScreenFrame title={title}>
       <div className={styles["map"]}>

@@ -19,7 +19,7 @@ export function linesOf({ transit, distance, duration, polyline = [] }: Ride): r
   ];
 }
 
-/** Of two lines the first, when the number is none of theirs. */
+/** The planned line, when there is none with that number. */
 export const chosenLine = (ride: Ride, index: number) => linesOf(ride)[index] ?? linesOf(ride)[0]!;
 
 /** As many as a passenger counts, the one where they get off included. */

@@ -44,9 +44,34 @@ test("what one walks on is heard in its row, and on which side the place lies", 
     stepOf([north(0, 50, "中山路"), north(50, 60, "无名道路", 2), north(60, 90, "中山路")], "straight", 43),
     stepOf([north(90, 100, "望江路")], "straight", 43),
     stepOf([north(100, 110, "望江路")], "straight", 30),
-    stepOf([north(110, 140, ""), linkOf([[0, 140], [30, 140]]), linkOf([[30, 140], [30, 170]])], "straight", 56),
-    stepOf([linkOf([[30, 170], [30, 230]], { roadName: "公园路" })], "arrive"),
-  ]; // prettier-ignore
+    stepOf(
+      [
+        north(110, 140, ""),
+        linkOf([
+          [0, 140],
+          [30, 140],
+        ]),
+        linkOf([
+          [30, 140],
+          [30, 170],
+        ]),
+      ],
+      "straight",
+      56,
+    ),
+    stepOf(
+      [
+        linkOf(
+          [
+            [30, 170],
+            [30, 230],
+          ],
+          { roadName: "公园路" },
+        ),
+      ],
+      "arrive",
+    ),
+  ];
   expect(sentences(way, [20, 240]).map(rowLabel)).toEqual([
     "向北沿中山路行走50米",
     "过马路，向北行走10米",
