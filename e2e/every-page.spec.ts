@@ -80,6 +80,22 @@ const places: Record<string, Place> = {
     presses: [/^导航，/, "搜索目的地", "厕所", "路线", "开始导航", "退出导航"],
     shows: "结束导航",
   },
+  "the way under way, looked through": {
+    presses: [/^导航，/, "搜索目的地", "厕所", "路线", "开始导航", "全览路线"],
+    shows: "路线全览",
+  },
+  "a bus ride": {
+    presses: [/^导航，/],
+    after: planTrip,
+    onward: ["开始导航", "我已到达", /^下一步，搭乘/],
+    shows: /^下一步，步行到/,
+  },
+  "all legs of a trip under way": {
+    presses: [/^导航，/],
+    after: planTrip,
+    onward: ["开始导航", "全览路线", "全程"],
+    shows: "途经站点",
+  },
   "the conversation": { presses: [/^对话，/, "语音输入，双击并按住说话"], shows: /^对话/ },
   "a typed question": { presses: [/^对话，/, "切换到键盘输入", "发送"], shows: "切换到语音输入" },
   "a message's actions": {

@@ -10,7 +10,7 @@ import { segmentIndexOf } from "../journey-state.ts";
 import { OverviewButton } from "../overview/overview-button.tsx";
 import { useAskToEnd } from "../use-ask-to-end.ts";
 import { useJourney } from "../use-journey.ts";
-import { useSteadyPress } from "../use-steady-press.ts";
+import { useSettled } from "../use-settled.ts";
 import { ExploreButton } from "./explore-button.tsx";
 import { nextStepOf } from "./next-step.ts";
 import { rideSummary } from "./ride-texts.ts";
@@ -53,13 +53,14 @@ function NextStepButton({ bloc, onPress }: { bloc: JourneyBloc; onPress: () => v
   const [hasArrived, setArrived] = useState(false);
   const step = nextStepOf(bloc.state);
   const isLast = segmentIndexOf(bloc.state) === journey.path.segments.length - 1;
-  const press = useSteadyPress(() => {
+  const isSettled = useSettled();
+  const press = () => {
     setArrived(isLast);
     onPress();
-  });
-  if (hasArrived) return <EndButton bloc={bloc} autoFocus />;
+  };
+  if (hasArrived) return <EndButton bloc={bloc} />;
   return (
-    <PushButton look="primary" aria-label={step.spoken} onPress={press}>
+    <PushButton look="primary" aria-label={step.spoken} isDisabled={!isSettled} onPress={press}>
       <Icon name={step.icon} /> {step.shown}
     </PushButton>
   );

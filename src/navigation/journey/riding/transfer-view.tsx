@@ -9,7 +9,7 @@ import { segmentIndexOf } from "../journey-state.ts";
 import { OverviewButton } from "../overview/overview-button.tsx";
 import { useAskToEnd } from "../use-ask-to-end.ts";
 import { useJourney } from "../use-journey.ts";
-import { useSteadyPress } from "../use-steady-press.ts";
+import { useSettled } from "../use-settled.ts";
 import { ExploreButton } from "./explore-button.tsx";
 import { lineText } from "../../routes/transit-line.ts";
 import { directionText } from "./ride-texts.ts";
@@ -35,10 +35,11 @@ export function TransferView({ bloc, engine, routes }: TransferViewProps) {
   const direction = next && directionText(next);
   const told = [walk, `换乘${line}`, direction].filter(Boolean).join("，");
   useTold(told);
-  const goOn = useSteadyPress(() => {
+  const isSettled = useSettled();
+  const goOn = () => {
     bloc.add({ type: "TransferPromptDismissed" });
     engine.confirmTransfer(index);
-  });
+  };
   return (
     <div className={styles["ride"]}>
       <h2 ref={title} tabIndex={-1} className={styles["header"]}>
@@ -63,7 +64,7 @@ export function TransferView({ bloc, engine, routes }: TransferViewProps) {
       </div>
       <div className={styles["next"]}>
         <ExploreButton routes={routes} />
-        <PushButton look="primary" onPress={goOn}>{`下一步，搭乘${line}`}</PushButton>
+        <PushButton look="primary" isDisabled={!isSettled} onPress={goOn}>{`下一步，搭乘${line}`}</PushButton>
       </div>
     </div>
   );

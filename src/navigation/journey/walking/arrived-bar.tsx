@@ -8,7 +8,7 @@ import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
 import { ExploreButton } from "../riding/explore-button.tsx";
 import { nextStepOf } from "../riding/next-step.ts";
-import { useSteadyPress } from "../use-steady-press.ts";
+import { useSettled } from "../use-settled.ts";
 import { useAskToEnd } from "../use-ask-to-end.ts";
 import { useJourney } from "../use-journey.ts";
 import styles from "./walking-segment-view.module.css";
@@ -19,7 +19,7 @@ type ArrivedBarProps = { bloc: JourneyBloc; name: string; routes: AppRouteServic
 export function ArrivedBar({ bloc, name, routes, onNextStep }: ArrivedBarProps) {
   const ride = useJourney(bloc, (state) => state.journey.path.segments[segmentIndexOf(state) + 1]?.transit);
   const step = nextStepOf(bloc.state);
-  const press = useSteadyPress(onNextStep);
+  const isSettled = useSettled();
   const askToEnd = useAskToEnd(bloc);
   const place = useRef<HTMLParagraphElement>(null);
   useFocusRescue(place, "arrived");
@@ -34,7 +34,7 @@ export function ArrivedBar({ bloc, name, routes, onNextStep }: ArrivedBarProps) 
       <div className={styles["next"]}>
         <ExploreButton routes={routes} />
         {ride ? (
-          <PushButton look="primary" aria-label={step.spoken} onPress={press}>
+          <PushButton look="primary" aria-label={step.spoken} isDisabled={!isSettled} onPress={onNextStep}>
             <Icon name={step.icon} /> {step.shown}
           </PushButton>
         ) : (
