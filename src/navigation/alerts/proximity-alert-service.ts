@@ -68,6 +68,8 @@ const log = (line: string | (() => string)) =>
 export class ProximityAlertService {
   lastDistance: number | undefined;
   private watch: Watch | undefined;
+  /** Also after the arrival, which may still have to be said. */
+  private latest: Watch | undefined;
   private readonly alerts = new Listeners<ProximityAlert | undefined>();
   private readonly distances = new Listeners<number | undefined>();
   private loading: Promise<void> | undefined;
@@ -111,7 +113,7 @@ export class ProximityAlertService {
   async setProximityAlert(alert: ProximityAlert) {
     const watch: Watch = { alert, userId: this.userId, reached: alert.currentStage };
     this.callOff();
-    this.watch = watch;
+    this.watch = this.latest = watch;
     this.tellDistance(undefined);
     const saving = this.save(watch);
     this.alerts.tell(alert);
@@ -128,7 +130,7 @@ export class ProximityAlertService {
   }
 
   private callOff() {
-    if (this.watch) this.watch.isCalledOff = true;
+    if (this.latest) this.latest.isCalledOff = true;
   }
 
   private async forget() {
@@ -183,7 +185,7 @@ export class ProximityAlertService {
   private async restore(text: string) {
     try {
       const { alert, userId } = alertFromJson(text);
-      this.watch = { alert, userId, reached: alert.currentStage };
+      this.watch = this.latest = { alert, userId, reached: alert.currentStage };
       this.followUser();
     } catch (error) {
       log(() => `加载提醒失败 - ${printed(error)}`);

@@ -1,0 +1,73 @@
+import { expect, test, type Page } from "@playwright/test";
+
+const open = async (page: Page, user = "ming") => {
+  await page.goto(`/?phone=simulated&user=${user}`);
+  await expect(page.getByRole("button", { name: /^导航，/ })).toBeVisible();
+};
+const heard = (page: Page, begin: string) =>
+  page.evaluate((start) => window.phone!.spoken.filter(({ text }) => text.startsWith(start)).length, begin);
+const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).first().click();
+
+test("who walks to a place of their choice is told, after a restart and in another tab, and then no more", async ({
+  page,
+}) => {
+  test.slow();
+  await open(page);
+  await press(page, /^导航，/);
+  await press(page, "搜索目的地");
+  await page.keyboard.type("沐野药房");
+  await page.keyboard.press("Enter");
+  await page.getByRole("listitem").getByRole("button").first().click();
+  await press(page, "靠近提醒");
+  await expect(page.getByRole("button", { name: "提醒已开" })).toBeVisible();
+
+  await open(page);
+  await expect
+    .poll(() => page.evaluate(() => window.phone!.log.some((line) => line.startsWith("ProximityAlertService: 初始化"))))
+    .toBe(true);
+  await page.evaluate(async () => {
+    const { walker } = window.phone!;
+    walker.speed = 30;
+    await walker.walkTo({ latitude: 31.195803, longitude: 120.1206 });
+  });
+  for (const text of ["还有300米到达沐野药房", "还有100米到达沐野药房", "您已到达沐野药房"]) {
+    await expect.poll(() => heard(page, text), { timeout: 90_000 }).toBe(1);
+  }
+  await press(page, /^导航，/);
+  await expect(page.getByRole("button", { name: "关闭靠近提醒" })).toHaveCount(0);
+});
+
+/** What is pressed on the list of settings and behind it, and what the list says then. */
+const changes: readonly (readonly [row: RegExp, choice: RegExp, says: string])[] = [
+  [/^播报距离/, /^50米/, "播报距离，每50米播报一次"],
+  [/^方向偏离提醒/, /^90°/, "方向偏离提醒，偏离90°时提醒"],
+  [/^摇一摇/, /^当前位置$/, "摇一摇，当前位置"],
+  [/^地图图层/, /^夜间/, "地图图层，夜间"],
+  [/^导航视角/, /^北向上/, "导航视角，北向上"],
+  [/^沿途播报/, /^启用沿途播报/, "沿途播报，已开启"],
+  [/^开发者模式/, /^开发者模式/, "开发者模式，已开启"],
+];
+const switches = ["开始时校准方向", "震动反馈", "朝向度数"].map((name) => new RegExp(`^${name}`));
+
+test("each setting says its value at once, and again after a restart", async ({ page }) => {
+  test.slow();
+  await open(page);
+  await press(page, /^导航，/);
+  await press(page, "导航设置");
+  for (const [row, choice, says] of changes) {
+    await press(page, row);
+    const control = page.getByRole("radio", { name: choice }).or(page.getByRole("switch", { name: choice }));
+    await control.click();
+    await expect(control).toBeChecked();
+    await press(page, "返回");
+    await expect(page.getByRole("button", { name: says, exact: true })).toBeVisible();
+  }
+  for (const name of switches) await page.getByRole("switch", { name }).click();
+
+  await open(page);
+  await press(page, /^导航，/);
+  await expect(page.getByRole("button", { name: "沿途播报，已开启" })).toBeVisible();
+  await press(page, "导航设置");
+  for (const [, , says] of changes) await expect(page.getByRole("button", { name: says, exact: true })).toBeVisible();
+  for (const name of switches) await expect(page.getByRole("switch", { name })).not.toBeChecked();
+});
