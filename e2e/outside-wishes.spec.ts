@@ -111,7 +111,7 @@ for (const [name, come] of Object.entries(ways)) {
       await come(page, wish);
       await isGranted(page, wish);
       await page.evaluate(() => window.phone!.openLink("kestrova://navigation"));
-      await expect(page.locator("[data-phase]")).toHaveCount(1);
+      await expect(page.locator("[data-page]")).toHaveCount(1);
     }
   });
 }
