@@ -123,7 +123,6 @@ test("a route reaches its page once that is shown, or says why not", async () =>
 
   tabs.imageRecognition!.lock("image_recognition_screen");
   expect(openRoute("document")).toBe("请稍等");
-  expect(openRoute("text")).toBe("实时文字还没有完成，现在可以拍照识别");
   tabs.imageRecognition!.unlock("image_recognition_screen");
   expect(heard).toHaveLength(3);
 });

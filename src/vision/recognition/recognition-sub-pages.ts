@@ -1,12 +1,11 @@
 import { print } from "../../core/print.ts";
 import { appRouteTarget, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
 import { ShownChoice, type Shown } from "../../core/shown.ts";
-import { translateKey } from "../../core/language/translations.ts";
 import { refusalOf } from "../../ui/tabs/ask-to-wait.ts";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
 import type { RecognitionBloc } from "./recognition-bloc.ts";
-import { findTypeInfo, printRecognitionType, recognitionTypeInfos, type RecognitionType } from "./recognition-type.ts";
+import { printRecognitionType, recognitionTypeInfos, type RecognitionType } from "./recognition-type.ts";
 
 /** A page of the recognition tab, as it stands there. */
 export type ShownSubPage = { readonly type: RecognitionType; readonly Page: TabPageComponent };
@@ -51,7 +50,6 @@ export class RecognitionSubPages {
       print(() => `RecognitionScreen: 未知子页面 segment: ${segment}`);
       return undefined;
     }
-    if (!this.links.has(type)) return `${translateKey(findTypeInfo(type).titleKey)}还没有完成，现在可以拍照识别`;
     print(() => `RecognitionScreen: handleRoute 切换到 ${printRecognitionType(type)}`);
     this.bloc.add({ type: "SwitchRecognitionType", target: type, fromRoute: true });
     if (this.bloc.state.type !== type) return refusalOf(this.bloc.state.lockSources);
