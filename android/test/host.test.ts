@@ -203,9 +203,21 @@ const names = (count: number) => Array.from({ length: count }, (_, index) => `${
 
 test.each<[way: string, act: readonly unknown[], arrives: () => Promise<unknown>, as: unknown, told: unknown]>([
   ["a link", ["openLink", "kestrova://text"], linked, "kestrova://text", "kestrova://text"],
-  ["the launcher's menu", ["openQuickAction", "scan_text"], launched, { intentName: "scan_text" }, { intentName: "scan_text" }],
+  [
+    "the launcher's menu",
+    ["openQuickAction", "scan_text"],
+    launched,
+    { intentName: "scan_text" },
+    { intentName: "scan_text" },
+  ],
   ["a photo", ["share", names(1)], shared, ["image photo 1"], ["image"]],
-  ["three photos", ["share", names(3)], shared, ["image photo 1", "image photo 2", "image photo 3"], ["image", "image", "image"]],
+  [
+    "three photos",
+    ["share", names(3)],
+    shared,
+    ["image photo 1", "image photo 2", "image photo 3"],
+    ["image", "image", "image"],
+  ],
 ])("%s starts the app and arrives once; while it runs it is told", async (_, way, arrives, expected, told) => {
   const { act, host, channels } = await open();
   for (const [index, name] of names(3).entries()) act(["addPhoto", name, `photo ${index + 1}`]);
