@@ -16,12 +16,12 @@ type Line = { readonly desk?: string; readonly value?: unknown };
 export async function openDeskHost(settings: Readonly<Record<string, string>> = {}) {
   const java = spawn("java", hostArguments("HostOnDesk", settings), { stdio: ["pipe", "pipe", "inherit"] });
   const write = (line: string) => void java.stdin.write(`${line}\n`);
-  const port = { postMessage: write, onmessage: (_: { data: string }) => {} };
+  const port = { postMessage: write, onmessage: undefined as undefined | ((event: { data: string }) => void) };
   const told: { name: string; value: unknown }[] = [];
   const waiting: { name: string; resolve: (value: never) => void }[] = [];
   createInterface(java.stdout).on("line", (line) => {
     const { desk, value } = JSON.parse(line) as Line;
-    if (desk === undefined) port.onmessage({ data: line });
+    if (desk === undefined) port.onmessage?.({ data: line });
     else {
       const first = waiting.findIndex(({ name }) => name === desk);
       if (first < 0) told.push({ name: desk, value });

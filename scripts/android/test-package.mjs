@@ -13,7 +13,7 @@ const json = `${debian}/com.android.json.jar`;
 const framework = `${classes}/android.jar`;
 
 const sources = (folder) =>
-  readdirSync(folder, { recursive: true })
+  readdirSync(folder, { recursive: true, encoding: "utf8" })
     .filter((name) => name.endsWith(".java"))
     .map((name) => `${folder}/${name}`);
 
