@@ -5,29 +5,35 @@ import { toBase64 } from "../../src/platform/android/base64.ts";
 import { MethodChannels } from "../../src/platform/channels.ts";
 import { hostArguments } from "../../scripts/android/test-package.mjs";
 
+// Node has none.
+globalThis.reportError ??= (error) => {
+  throw error;
+};
+
 type Line = { readonly desk?: string; readonly value?: unknown };
 
 /** The Android host's own classes on a JVM, which take the bridge's messages line by line. */
 export async function openDeskHost(settings: Readonly<Record<string, string>> = {}) {
   const java = spawn("java", hostArguments("HostOnDesk", settings), { stdio: ["pipe", "pipe", "inherit"] });
   const write = (line: string) => void java.stdin.write(`${line}\n`);
-  const port = { postMessage: write, onmessage: (_: { data: string }) => {} };
-  const told = new Map<string, unknown[]>();
-  const waiting = new Map<string, (value: unknown) => void>();
+  const port = { postMessage: write, onmessage: undefined as undefined | ((event: { data: string }) => void) };
+  const told: { name: string; value: unknown }[] = [];
+  const waiting: { name: string; resolve: (value: never) => void }[] = [];
   createInterface(java.stdout).on("line", (line) => {
     const { desk, value } = JSON.parse(line) as Line;
-    if (desk === undefined) port.onmessage({ data: line });
-    else if (waiting.has(desk)) {
-      waiting.get(desk)!(value);
-      waiting.delete(desk);
-    } else told.set(desk, [...(told.get(desk) ?? []), value]);
+    if (desk === undefined) port.onmessage?.({ data: line });
+    else {
+      const first = waiting.findIndex(({ name }) => name === desk);
+      if (first < 0) told.push({ name: desk, value });
+      else waiting.splice(first, 1)[0]!.resolve(value as never);
+    }
   });
   /** What the desk sees of the phone, in the order in which it came. */
   const next = <T>(name: string) =>
     new Promise<T>((resolve) => {
-      const values = told.get(name);
-      if (values?.length) resolve(values.shift() as T);
-      else waiting.set(name, resolve as (value: unknown) => void);
+      const first = told.findIndex((one) => one.name === name);
+      if (first < 0) waiting.push({ name, resolve });
+      else resolve(told.splice(first, 1)[0]!.value as T);
     });
   await next("ready");
   const host = new Host(port as unknown as MessagePort);

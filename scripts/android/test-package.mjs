@@ -1,4 +1,4 @@
-// Runs the built package on the desk: the host's own classes on a JVM, an Android that is played, and Chromium as its WebView.
+// The built package on the desk: the host's own classes on a JVM, an Android that is played, and Chromium as its WebView.
 import { spawn } from "node:child_process";
 import { closeSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { createServer } from "node:net";
@@ -13,7 +13,7 @@ const json = `${debian}/com.android.json.jar`;
 const framework = `${classes}/android.jar`;
 
 const sources = (folder) =>
-  readdirSync(folder, { recursive: true })
+  readdirSync(folder, { recursive: true, encoding: "utf8" })
     .filter((name) => name.endsWith(".java"))
     .map((name) => `${folder}/${name}`);
 
@@ -27,7 +27,16 @@ export function compileTests() {
   run("javac", ["-nowarn", "-cp", path, "-d", classes, `${folder}/make/Mockable.java`]);
   run("java", ["-cp", `${classes}:${path}`, "Mockable", `${java}/com.android.android-23.jar`, framework]);
   const known = [json, `${out}/declared`, `${out}/classes`, framework].join(":");
-  run("javac", ["-nowarn", "-Xlint:-options", "-cp", known, "-d", classes, ...sources(`${folder}/fake`), ...sources(`${folder}/run`)]);
+  run("javac", [
+    "-nowarn",
+    "-Xlint:-options",
+    "-cp",
+    known,
+    "-d",
+    classes,
+    ...sources(`${folder}/fake`),
+    ...sources(`${folder}/run`),
+  ]);
 }
 
 export const hostArguments = (main, settings) => [
@@ -65,15 +74,15 @@ async function startCloud() {
   throw new Error(`The local cloud service doesn't start: ${readFileSync(log, "utf8")}`);
 }
 
-export async function testPackage() {
-  compileTests();
+/** One flow through the whole app, from the first start on. Answers its exit code. */
+export async function runFlow() {
   const cloud = await startCloud();
   try {
     // The cable: what the phone asks of "localhost:4173" reaches this desk's service as it would a proxy.
     const cable = { "http.proxyHost": "127.0.0.1", "http.proxyPort": cloud.port, "http.nonProxyHosts": "" };
-    const flow = spawn("java", hostArguments("AppTest", { ...cable, log: cloud.log, chromium: findChromium(), trace: process.env.TRACE ?? false }), { stdio: "inherit" });
-    const status = await new Promise((resolve) => flow.on("exit", resolve));
-    if (status !== 0) throw new Error("The package failed its flow");
+    const settings = { ...cable, log: cloud.log, chromium: findChromium(), trace: process.env.TRACE ?? false };
+    const flow = spawn("java", hostArguments("AppTest", settings), { stdio: "inherit" });
+    return await new Promise((resolve) => flow.on("exit", resolve));
   } finally {
     cloud.end();
   }

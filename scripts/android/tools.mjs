@@ -9,7 +9,10 @@ export const tools = `${process.env.XDG_CACHE_HOME ?? `${homedir()}/.cache`}/kes
 const isOnPath = (program) => process.env.PATH.split(":").some((folder) => existsSync(`${folder}/${program}`));
 const programs = ["javac", "aapt", "zipalign", "apksigner", "dexdump"];
 
-export const missingTools = () => [...programs.filter((name) => !isOnPath(name)), ...(existsSync(tools) ? [] : [tools])];
+export const missingTools = () => [
+  ...programs.filter((name) => !isOnPath(name)),
+  ...(existsSync(tools) ? [] : [tools]),
+];
 
 export function installTools() {
   const missing = missingTools();

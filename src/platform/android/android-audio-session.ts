@@ -41,7 +41,7 @@ export class AndroidAudioSession implements AudioSession {
         await setRecording(true);
         try {
           const switchOff = await sound.open(settings, {
-            samples: listener.samples,
+            samples: (samples) => listener.samples(samples),
             lost: (error) => {
               setRecording(false).catch(() => {});
               listener.lost(error);

@@ -70,7 +70,7 @@ export async function androidDevices(ground: PlatformGround, port: MessagePort):
     photos: new AndroidPhotoLibrary(host, system.questions),
     links: {
       open: (url) => host.call<boolean>("host/links", "open", { url }),
-      copyText: async (text) => void (await host.call("host/links", "copyText", { text })),
+      copyText: (text) => host.call<void>("host/links", "copyText", { text }),
     },
   };
 }

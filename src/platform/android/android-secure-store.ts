@@ -5,7 +5,7 @@ import type { Host } from "./host.ts";
 export function androidSecureStore(host: Host): SecureStore {
   return {
     read: async (key) => (await host.call<string | null>("host/secrets", "read", { key })) ?? undefined,
-    write: async (key, value) => void (await host.call("host/secrets", "write", { key, value })),
-    delete: async (key) => void (await host.call("host/secrets", "delete", { key })),
+    write: (key, value) => host.call<void>("host/secrets", "write", { key, value }),
+    delete: (key) => host.call<void>("host/secrets", "delete", { key }),
   };
 }

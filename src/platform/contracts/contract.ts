@@ -28,7 +28,7 @@ export type Contract = {
 };
 
 /** A phone on which the app's channels are answered. */
-export type Phone = { readonly channels: Channels; act(act: PhoneAct): void };
+export type Phone = { readonly channels: Channels; readonly act: (act: PhoneAct) => void };
 
 export async function keepContract({ channels, act }: Phone, { channel, events }: Contract, steps: readonly Step[]) {
   const heard: unknown[] = [];

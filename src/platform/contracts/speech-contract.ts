@@ -12,7 +12,11 @@ const long = "前方三十米，向左转，然后沿着溪桥大道直行两百
 export const speechContract: Contract = {
   channel: "tts_plugin",
   cases: {
-    "an utterance is told from its start to its end": [says("好", "a"), hears("onStart", "a"), hears("onComplete", "a")],
+    "an utterance is told from its start to its end": [
+      says("好", "a"),
+      hears("onStart", "a"),
+      hears("onComplete", "a"),
+    ],
     "a new one takes the place of the last": [
       says(long, "b"),
       hears("onStart", "b"),

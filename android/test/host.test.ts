@@ -1,0 +1,234 @@
+import { afterEach, expect, test } from "vitest";
+import { openDeskHost, type DeskState } from "./desk-host.ts";
+
+let phone: Awaited<ReturnType<typeof openDeskHost>>;
+const open = async (settings?: Record<string, string>) => (phone = await openDeskHost(settings));
+afterEach(async () => {
+  const { failures } = await phone.look();
+  phone.close();
+  expect(failures).toEqual([]);
+});
+
+const until = (state: Partial<DeskState>) => expect.poll(() => phone.look(), { timeout: 10_000 }).toMatchObject(state);
+const notice = { title: "Kestrova正在导航", body: "点击返回导航界面" };
+const photos = "content://media/external/images/media";
+type Copy = { readonly address: string; readonly name: string; readonly type?: string };
+
+async function fetched({ address }: Copy) {
+  phone.act(["fetch", `https://app.kestrova.example${address}`]);
+  return phone.next<{ status: number; type: string; text: string }>("answer");
+}
+
+test("permissions are asked one after another, and a last no is known as one", async () => {
+  const { host, act } = await open();
+  const ask = (method: string, kind: string) => host.call("host/permissions", method, { kind });
+  expect(await ask("status", "camera")).toBe("denied");
+  const answers = Promise.all(["camera", "microphone", "locationWhenInUse"].map((kind) => ask("request", kind)));
+  expect(await answers).toEqual(["granted", "granted", "granted"]);
+  act(["setPerson", false]);
+  expect(await ask("request", "photos")).toBe("permanentlyDenied");
+  act(["setPermission", "READ_MEDIA_VISUAL_USER_SELECTED", true]);
+  expect(await ask("status", "photos")).toBe("limited");
+  expect((await phone.look()).asked).toContain("android.permission.ACCESS_COARSE_LOCATION");
+});
+
+test("an older phone asks for its storage, and knows no permission for movement", async () => {
+  const { host } = await open({ sdk: "28" });
+  const ask = (method: string, kind: string) => host.call("host/permissions", method, { kind });
+  expect(await ask("status", "activityRecognition")).toBe("granted");
+  expect(await ask("request", "storage")).toBe("granted");
+  expect((await phone.look()).asked).toContain("android.permission.WRITE_EXTERNAL_STORAGE");
+});
+
+test("positions come from the network until satellites are found, with the time of the fix", async () => {
+  const { host, act } = await open();
+  const heard: Record<string, unknown>[] = [];
+  const refused = new Promise((resolve) => host.listen("host/position_events", () => {}, resolve));
+  expect(await refused).toMatchObject({ code: "PERMISSION_DENIED" });
+  act(["setPermission", "ACCESS_FINE_LOCATION", true]);
+  const stop = host.listen("host/position_events", (fix: Record<string, unknown>) => heard.push(fix));
+  act(["move", "network", 31.2, 120.1]);
+  act(["move", "gps", 31.25, 120.15]);
+  act(["move", "network", 31.2, 120.1]);
+  act(["move", "gps", 31.26, 120.15]);
+  await expect.poll(() => heard.map(({ latitude }) => latitude)).toEqual([31.2, 31.25, 31.26]);
+  expect(heard[0]).toMatchObject({ speed: 1.25, bearing: 90, accuracy: 5 });
+  expect(Math.abs(Date.now() - (heard[0]!["timestamp"] as number))).toBeLessThan(5000);
+  stop();
+  await until({ hasPositions: false });
+});
+
+test.each<[how: string, end: (host: typeof phone) => unknown]>([
+  ["arrival", ({ host }) => host.call("host/journey", "end")],
+  ["a page that crashes", ({ act }) => act(["killPage"])],
+  ["an app that is swept away", ({ act }) => act(["sweepAway"])],
+])("a journey shows its notification and stays awake; %s leaves nothing behind", async (how, end) => {
+  const { host, act, channels } = await open();
+  act(["setPermission", "ACCESS_FINE_LOCATION", true]);
+  const positions = host.listen("host/position_events", () => {});
+  channels.listen("com.kestrova.app/volume_key_events", () => {});
+  await channels.invoke("com.kestrova.app/volume_key_control", "setConsumeSystemVolumeKeys", {
+    consumeVolumeUp: true,
+    consumeVolumeDown: false,
+  });
+  await host.call("host/system", "keepScreenOn", { on: true });
+  act(["setPerson", false]); // refused notifications keep nobody from being guided
+  await host.call("host/journey", "begin", notice);
+  await until({ notice: "Kestrova正在导航，点击返回导航界面", isAwake: true, hasPositions: true });
+  expect((await phone.look()).asked).toEqual(["android.permission.POST_NOTIFICATIONS"]);
+  await end(phone);
+  if (how === "arrival") {
+    positions();
+    await host.call("host/system", "keepScreenOn", { on: false });
+    await until({ notice: null, isAwake: false, hasPositions: false, screenFlags: 0 });
+    return;
+  }
+  await until({ notice: null, isAwake: false, hasPositions: false, screenFlags: 0 });
+  act(["pressVolumeKey", "up"]);
+  expect(await phone.next("volumeKeyIsTaken")).toBe(false);
+  const restarted = how === "a page that crashes" ? ["应用重新启动了，请重新开始导航"] : [];
+  await until({ spoken: restarted });
+});
+
+test("the volume key stays the phone's until the app wants it", async () => {
+  const { act, channels } = await open();
+  const events: unknown[] = [];
+  channels.listen("com.kestrova.app/volume_key_events", (event) => events.push(event));
+  const press = async (key: string) => {
+    act(["pressVolumeKey", key]);
+    return phone.next("volumeKeyIsTaken");
+  };
+  expect(await press("up")).toBe(false);
+  const policy = { consumeVolumeUp: false, consumeVolumeDown: true };
+  await channels.invoke("com.kestrova.app/volume_key_control", "setConsumeSystemVolumeKeys", policy);
+  expect([await press("up"), await press("down")]).toEqual([false, true]);
+  expect(events).toMatchObject([{ type: "down" }]);
+});
+
+test("an engine that has died is started anew, with its settings, and the sentence under way has an end", async () => {
+  const { act, channels } = await open();
+  const heard: string[] = [];
+  channels.handle("tts_plugin", (method, args) =>
+    heard.push(`${method} ${(args as { utteranceId: string }).utteranceId}`),
+  );
+  const speak = (text: string, utteranceId: string) => channels.invoke("tts_plugin", "speak", { text, utteranceId });
+  await speak("前方三十米，向左转，然后沿着溪桥大道直行两百米", "a");
+  await expect.poll(() => heard).toEqual(["speak.onStart a"]);
+  act(["killSpeechEngine"]);
+  await expect.poll(() => heard, { timeout: 10_000 }).toEqual(["speak.onStart a", "speak.onError a"]);
+  expect(await speak("好", "b")).toBe(1);
+  await expect.poll(() => heard.slice(2)).toEqual(["speak.onStart b", "speak.onComplete b"]);
+});
+
+test("any service that speaks is a screen reader, but not one that reads a selection", async () => {
+  const { act, channels } = await open();
+  const ask = (method: string) => channels.invoke("com.kestrova.app/accessibility_service", method);
+  act(["setServices", "com.google.android.marvin.talkback/com.google.SelectToSpeakService"]);
+  expect(await ask("getEnabledServiceIds")).toEqual([]);
+  act(["setServices", "com.example.reader/.Service"]);
+  expect([await ask("isTalkBackEnabled"), await ask("isThirdPartyScreenReaderEnabled")]).toEqual([false, true]);
+});
+
+test.each(["30", "35"])("a recording asks for the phone's sound, and a call is told (API %s)", async (sdk) => {
+  const { act, host, channels } = await open({ sdk });
+  const told: unknown[] = [];
+  host.listen("host/audio_events", (event) => told.push(event));
+  await host.call("host/audio", "setRecording", { isRecording: true });
+  await until({ takesSound: true });
+  act(["setSoundMode", 3]); // the browser engine's own doing while it records
+  act(["setSoundMode", 2]);
+  await expect.poll(() => told, { timeout: 5000 }).toEqual([{ interruption: true }]);
+  act(["setSoundMode", 0]);
+  await expect.poll(() => told, { timeout: 5000 }).toEqual([{ interruption: true }, { interruption: false }]);
+  await host.call("host/audio", "setRecording", { isRecording: false });
+  await until({ takesSound: false });
+  await channels.invoke("tts_plugin", "speak", { text: "好", utteranceId: "a" });
+  await until({ takesSound: false });
+});
+
+test("secrets outlive the app, and a store whose key has gone is empty", async () => {
+  const { act, host } = await open();
+  const read = (key: string) => host.call("host/secrets", "read", { key });
+  expect(await read("access_token")).toBeNull();
+  await host.call("host/secrets", "write", { key: "access_token", value: "Bearer 钥匙" });
+  act(["start", ["openLauncher"]]);
+  expect(await read("access_token")).toBe("Bearer 钥匙");
+  act(["loseKeys"]);
+  act(["start", ["openLauncher"]]);
+  expect(await read("access_token")).toBeNull();
+  await host.call("host/secrets", "write", { key: "access_token", value: "neu" });
+  expect(await read("access_token")).toBe("neu");
+});
+
+test("a photo is chosen, a chooser that was left answers, and the newest one is found", async () => {
+  const { act, host } = await open();
+  act(["addPhoto", `${photos}/1`, "older"]);
+  act(["addPhoto", `${photos}/2`, "newer"]);
+  expect(await host.call("host/photos", "pick")).toBeNull();
+  act(["choose", `${photos}/1`]);
+  const chosen = await host.call<Copy>("host/photos", "pick");
+  expect(await fetched(chosen)).toEqual({ status: 200, type: "image/jpeg", text: "older" });
+  expect(await fetched(chosen)).toMatchObject({ status: 404 }); // once is enough
+  expect(await fetched(await host.call<Copy>("host/photos", "newest"))).toMatchObject({ text: "newer" });
+  expect(await fetched({ address: "/host/files/../secrets", name: "" })).toMatchObject({ status: 404 });
+});
+
+test("a link that no app takes answers false", async () => {
+  const { act, host } = await open();
+  const follow = (url: string) => host.call("host/links", "open", { url });
+  expect(await follow("weixin://dl/business")).toBe(false);
+  act(["setInstalled", "weixin", true]);
+  expect(await follow("weixin://dl/business")).toBe(true);
+  expect(await follow("https://example.org")).toBe(true);
+});
+
+test("back, exit and the network are told", async () => {
+  const { act, host } = await open();
+  const told: unknown[] = [];
+  host.listen("host/system_events", (event) => told.push(event));
+  host.listen("host/connectivity_events", (event) => told.push(event));
+  expect(await host.call("host/connectivity", "kinds")).toEqual(["wifi"]);
+  act(["pressBack"]);
+  act(["setOnline", false]);
+  await expect.poll(() => told).toEqual([{ back: true }, ["none"]]);
+});
+
+const linked = async () => phone.host.call("com.kestrova.app/deep_link", "getPendingDeepLink");
+const launched = async () => phone.host.call("com.kestrova.app/deep_link", "getPendingQuickAction");
+const shared = async () => {
+  const items = await phone.host.call<Copy[]>("host/shares", "initial");
+  return Promise.all(items.map(async (item) => `${item.type} ${(await fetched(item)).text}`));
+};
+const names = (count: number) => Array.from({ length: count }, (_, index) => `${photos}/${index + 1}`);
+
+test.each<[way: string, act: readonly unknown[], arrives: () => Promise<unknown>, as: unknown, told: unknown]>([
+  ["a link", ["openLink", "kestrova://text"], linked, "kestrova://text", "kestrova://text"],
+  [
+    "the launcher's menu",
+    ["openQuickAction", "scan_text"],
+    launched,
+    { intentName: "scan_text" },
+    { intentName: "scan_text" },
+  ],
+  ["a photo", ["share", names(1)], shared, ["image photo 1"], ["image"]],
+  [
+    "three photos",
+    ["share", names(3)],
+    shared,
+    ["image photo 1", "image photo 2", "image photo 3"],
+    ["image", "image", "image"],
+  ],
+])("%s starts the app and arrives once; while it runs it is told", async (_, way, arrives, expected, told) => {
+  const { act, host, channels } = await open();
+  for (const [index, name] of names(3).entries()) act(["addPhoto", name, `photo ${index + 1}`]);
+  act(["start", way]);
+  expect(await arrives()).toEqual(expected);
+  expect((await arrives()) ?? []).toEqual([]);
+
+  const heard: unknown[] = [];
+  channels.handle("com.kestrova.app/deep_link", (_method, args) => void heard.push(args));
+  host.listen("host/share_events", (items: Copy[]) => heard.push(items.map(({ type }) => type)));
+  act(way);
+  await expect.poll(() => heard).toEqual([told]);
+  expect((await arrives()) ?? []).toEqual([]);
+});
