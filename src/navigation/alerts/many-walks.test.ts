@@ -52,7 +52,8 @@ test("on 500 walks and rides nothing is told twice, too early or of another plac
       for (const text of walk.heard()) {
         const [sentence, stage] = Object.entries(texts).find(([begin]) => text.startsWith(begin))!;
         const isRight = wish && text === sentence + wish.name && wish.possible.has(stage);
-        if (!isRight || stage >= Math.min(...wish!.heard, Infinity)) faults.push(`${trip}: ${text}, wanted ${wish?.name}, heard ${wish?.heard.join()}`);
+        if (!isRight || stage >= Math.min(...wish!.heard, Infinity))
+          faults.push(`${trip}: ${text}, wanted ${wish?.name}, heard ${wish?.heard.join()}`);
         wish?.heard.push(stage);
       }
     };
