@@ -6,7 +6,11 @@ const open = async (page: Page, user = "ming") => {
 };
 const heard = (page: Page, begin: string) =>
   page.evaluate((start) => window.phone!.spoken.filter(({ text }) => text.startsWith(start)).length, begin);
-const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).first().click();
+const press = async (page: Page, name: string | RegExp) => {
+  // A page that is being covered or uncovered has buttons of the same name.
+  await expect(page.locator("[data-phase=entering], [data-phase=leaving]")).toHaveCount(0);
+  await page.getByRole("button", { name, exact: true }).last().click();
+};
 
 test("who walks to a place of their choice is told, after a restart and in another tab, and then no more", async ({
   page,

@@ -74,17 +74,38 @@ const places: Record<string, Place> = {
   },
   "no kept places yet": { presses: [/^导航，/, "收藏夹"], shows: "收藏夹" },
   "what can be done with a kept place": {
-    presses: [/^导航，/, "搜索目的地", "厕所", /^公共厕所/, "收藏", "返回", "返回", "收藏夹", "更多操作"],
+    presses: [/^导航，/, "搜索目的地", "厕所", /厕所，/, "收藏"],
+    after: async () => {
+      const find = (name: string) =>
+        [...document.querySelectorAll("button")].findLast(
+          (one) => !one.closest("[inert]") && (one.ariaLabel ?? one.textContent) === name,
+        );
+      const isMoving = () => document.querySelector("[data-phase=entering], [data-phase=leaving]") !== null;
+      for (const name of ["返回", "返回", "收藏夹", "更多操作"]) {
+        while (isMoving() || !find(name)) await new Promise((resolve) => setTimeout(resolve, 50));
+        find(name)!.click();
+      }
+    },
     shows: "更改名称",
   },
   "a place that will be told": {
-    presses: [/^导航，/, "搜索目的地", "厕所", /^公共厕所/, "靠近提醒", "返回", "返回"],
+    phone: async () => {
+      const preferences = await window.phone!.platform.openPreferences();
+      const at = { latitude: 31.1958, longitude: 120.1206, createdAt: new Date().toISOString() };
+      await preferences.set("proximity_alert", JSON.stringify({ id: "P1", name: "沐野药房", ...at }));
+    },
+    presses: [/^导航，/],
     shows: "关闭靠近提醒",
   },
   "the settings of the guidance": { presses: [/^导航，/, "导航设置"], shows: "导航设置" },
   "how often the way is told": { presses: [/^导航，/, "导航设置", /^播报距离/], shows: "播报距离" },
   "when a wrong direction is told": { presses: [/^导航，/, "导航设置", /^方向偏离提醒/], shows: "方向偏离提醒" },
-  "which places are told": { presses: [/^导航，/, "沿途播报，已关闭", "导航设置", /^沿途播报/], shows: "沿途播报设置" },
+  "which places are told": {
+    presses: [/^导航，/, "沿途播报，已关闭", "导航设置"],
+    after: () =>
+      [...document.querySelectorAll("button")].findLast((one) => one.ariaLabel === "沿途播报，已开启")!.click(),
+    shows: "沿途播报设置",
+  },
   "the developers' settings": { presses: [/^导航，/, "导航设置", /^开发者模式/], shows: "开发者模式" },
   "a walk under way": {
     presses: [/^导航，/, "搜索目的地", "厕所", "路线", "开始导航"],
