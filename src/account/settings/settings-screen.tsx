@@ -3,6 +3,7 @@ import type { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { shakeActions } from "../../core/configuration/shortcut-config.ts";
 import { print } from "../../core/print.ts";
 import { translateKey } from "../../core/language/translations.ts";
+import { navigationSettingsRoute } from "../../navigation/settings/settings-route.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
 import { useShownChange } from "../../ui/behaviours/use-shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
@@ -55,6 +56,7 @@ export function SettingsScreen({ tab, config, readProfile, speech }: SettingsScr
         value={translateKey(shakeActions[shortcuts.globalShakeAction].label)}
         onPress={() => void pages.open(shakeActionRoute, { current: shortcuts.globalShakeAction }).then(refresh)}
       />
+      <SettingsRow label={translateKey("A00223")} onPress={() => void pages.open(navigationSettingsRoute)} />
       <SettingsRow label={translateKey("A00084")} onPress={() => void pages.open(feedbackRoute)} />
       <SettingsRow label={translateKey("A00085")} onPress={() => void pages.open(helpRoute)} />
       <SettingsRow label={translateKey("A00086")} onPress={() => void pages.open(aboutRoute)} />
