@@ -89,7 +89,8 @@ async function initialiseServices(registry: ServiceRegistry) {
   await runInitStep("初始化对话管理器...", "2004109", () => void registry.resolve(ConversationManagerV2));
   await runInitStep("初始化 UserAgent...", "2004110", () => initUserAgent(registry));
   await runInitStep("注册 Agent...", "2004111", () => registerAgents(registry));
-  await runInitStep("初始化分享服务...", "2004112", () => registry.resolve(ShareIntentService).initialise());
+  // What is shared may be large: the start goes on while it is fetched.
+  await runInitStep("初始化分享服务...", "2004112", () => void registry.resolve(ShareIntentService).initialise());
   await runInitStep("初始化路由服务...", "2004113", () => registry.resolve(AppRouteService).init());
   print("初始化导航服务...");
   await warmUpNavigationServices(registry);

@@ -103,6 +103,7 @@ export class PlaceSentence {
     };
     const text = placeTextOf(location);
     if (wish === "answer") void voice.announceCurrentLocation(text, location.accuracy, ended);
-    else void voice.speakNavigationText(`当前位于${text}附近`, "nav_instruction", "normal", ended);
+    // Doesn't take the place of an answer that still waits for its turn.
+    else void voice.speakNavigationText(`当前位于${text}附近`, "nav_instruction", "low", ended);
   }
 }

@@ -17,7 +17,7 @@ export function useOutsideWishes(interaction: VoiceInteractionService, bloc: Tra
     if (actionId === "get_current_location") bloc.add({ type: "TravelPlaceTold" });
     await interaction.carryOut({ name: String(actionId), arguments: params as Record<string, string> });
   };
-  return (wish: DomainEvent) => {
+  return function handleNavigationIntent(wish: DomainEvent) {
     newest.current = wish;
     void obey(wish);
   };

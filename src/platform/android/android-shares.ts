@@ -4,7 +4,8 @@ import type { Files } from "../stores/files.ts";
 import { fetchHostFile, type HostFile } from "./host-files.ts";
 import type { Host } from "./host.ts";
 
-type HostItem = HostFile & { readonly type: SharedMediaItem["type"] };
+/** Without an address the other app has taken it back. */
+type HostItem = Partial<HostFile> & { readonly type: SharedMediaItem["type"] };
 
 /** What other apps share. The host has copied it; the app finds it among its own files. */
 export class AndroidShares implements SharedMedia {
@@ -30,11 +31,15 @@ export class AndroidShares implements SharedMedia {
 
   private keep(items: readonly HostItem[]) {
     return Promise.all(
-      items.map(async (item) => {
-        const ending = /\.\w{1,5}$/.exec(item.name)?.[0] ?? "";
+      items.map(async ({ address, name = "", type }) => {
+        const ending = /\.\w{1,5}$/.exec(name)?.[0] ?? "";
         const path = `${this.files.temporaryDirectory}/shared/${crypto.randomUUID()}${ending}`;
-        await this.files.write(path, await fetchHostFile(item));
-        return { path, type: item.type };
+        try {
+          if (address) await this.files.write(path, await fetchHostFile({ address, name }));
+        } catch (error) {
+          reportError(error);
+        }
+        return { path, type };
       }),
     );
   }

@@ -5,6 +5,7 @@ import android.content.Intent;
 import android.net.Uri;
 import android.os.Parcelable;
 import java.util.ArrayList;
+import java.util.Collections;
 import java.util.List;
 import java.util.concurrent.ExecutorService;
 import java.util.concurrent.Executors;
@@ -71,14 +72,16 @@ final class Shares implements Bridge.Methods, Bridge.Source {
     }
 
     private void add(Uri stream, Intent intent, JSONArray items) {
+        String kind = "image";
         try {
             String type = context.getContentResolver().getType(stream);
             if (type == null) type = String.valueOf(intent.getType());
             String name = "shared." + type.substring(type.indexOf('/') + 1).replace("jpeg", "jpg");
-            String kind = type.startsWith("image/") ? "image" : type.startsWith("video/") ? "video" : "file";
+            kind = type.startsWith("image/") ? "image" : type.startsWith("video/") ? "video" : "file";
             items.put(files.copy(stream, name, type).put("type", kind));
         } catch (Exception e) {
-            // Taken back by the other app: there is nothing to show.
+            // Taken back by the other app: the page says that there is nothing to open.
+            items.put(new JSONObject(Collections.singletonMap("type", kind)));
         }
     }
 
