@@ -3,6 +3,7 @@ import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { apk } from "../../scripts/android/build-package.mjs";
 import { runFlow } from "../../scripts/android/test-package.mjs";
+import { fixesTo } from "./walk.ts";
 
 const show = (program: string, ...args: string[]) =>
   execFileSync(program, args, { encoding: "utf8", maxBuffer: 1 << 28, stdio: ["ignore", "pipe", "ignore"] });
@@ -43,6 +44,7 @@ test("no key lies in it, and only the desk is asked without encryption", () => {
   expect(hidden).not.toContain('cleartextTrafficPermitted="true"');
 });
 
-test("from the first start to a photo taken by volume key, described to its end", async () => {
-  expect(await runFlow()).toBe(0);
+test("from the first start to a photo taken by volume key, and to a bank with the phone in a pocket", async () => {
+  const goal = "兰汀银行";
+  expect(await runFlow({ goal, fixes: fixesTo(goal, 1.4) })).toBe(0);
 }, 400_000);

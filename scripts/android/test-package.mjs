@@ -1,6 +1,6 @@
 // The built package on the desk: the host's own classes on a JVM, an Android that is played, and Chromium as its WebView.
 import { spawn } from "node:child_process";
-import { closeSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { closeSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { findChromium, root, run } from "../set-up.mjs";
 import { apk, out } from "./build-package.mjs";
@@ -74,13 +74,22 @@ async function startCloud() {
   throw new Error(`The local cloud service doesn't start: ${readFileSync(log, "utf8")}`);
 }
 
-/** One flow through the whole app, from the first start on. Answers its exit code. */
-export async function runFlow() {
+/** One flow through the whole app, from the first start on, and a walk at its end. Answers its exit code. */
+export async function runFlow({ goal, fixes }) {
+  const walk = `${classes}/cache/walk.txt`;
+  writeFileSync(walk, fixes);
   const cloud = await startCloud();
   try {
     // The cable: what the phone asks of "localhost:4173" reaches this desk's service as it would a proxy.
     const cable = { "http.proxyHost": "127.0.0.1", "http.proxyPort": cloud.port, "http.nonProxyHosts": "" };
-    const settings = { ...cable, log: cloud.log, chromium: findChromium(), trace: process.env.TRACE ?? false };
+    const settings = {
+      ...cable,
+      log: cloud.log,
+      chromium: findChromium(),
+      trace: process.env.TRACE ?? false,
+      goal,
+      walk,
+    };
     const flow = spawn("java", hostArguments("AppTest", settings), { stdio: "inherit" });
     return await new Promise((resolve) => flow.on("exit", resolve));
   } finally {

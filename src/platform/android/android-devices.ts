@@ -23,6 +23,7 @@ type FirstState = {
   readonly device: DeviceInformation;
   readonly app: PackageInformation;
   readonly textScale: number;
+  readonly aperture: number | null;
   readonly hasScreenReader: boolean;
 };
 
@@ -65,6 +66,7 @@ export async function androidDevices(ground: PlatformGround, port: MessagePort):
       gyroscope: (period, hear) => browser.motionSensors.gyroscope(period, hear),
       barometer: barometerOf(host),
     },
+    cameraMedia: { ...browser.cameraMedia, ...(first.aperture && { aperture: first.aperture }) },
     screenReader,
     sharedMedia: new AndroidShares(host, files),
     photos: new AndroidPhotoLibrary(host, system.questions),

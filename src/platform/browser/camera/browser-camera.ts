@@ -35,9 +35,10 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
   private flashMode: FlashMode = "auto";
   private imageCapture?: ImageCapture;
 
-  static async open(stream: MediaStream, closed: () => void) {
+  static async open(stream: MediaStream, aperture: number | undefined, closed: () => void) {
     try {
-      return new BrowserCamera(stream, closed, await withTimeLimit(shownSize(stream), firstPictureLimit, "The camera"));
+      const size = await withTimeLimit(shownSize(stream), firstPictureLimit, "The camera");
+      return new BrowserCamera(stream, closed, size, aperture);
     } catch (error) {
       stopTracks(stream);
       throw error;
@@ -48,6 +49,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     private readonly stream: MediaStream,
     private readonly closed: () => void,
     private readonly shown: PictureSize,
+    private readonly aperture = usualAperture,
   ) {
     this.track = stream.getVideoTracks()[0]!;
     // A track that the page itself stops says nothing.
@@ -181,7 +183,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     const { iso, exposureTime } = this.track.getSettings();
     const exposureTimeNs = exposureTime && Math.round(exposureTime * nanosecondsPerTimeUnit);
     if (!iso && !exposureTimeNs) return undefined;
-    return { ...(iso && { iso }), ...(exposureTimeNs && { exposureTimeNs }), aperture: usualAperture };
+    return { ...(iso && { iso }), ...(exposureTimeNs && { exposureTimeNs }), aperture: this.aperture };
   }
 
   exposure(): FrameExposure {

@@ -38,7 +38,7 @@ export class BrowserCameras implements Cameras {
   }
 
   async open(description: CameraDescription, options: CameraOptions) {
-    const camera = await BrowserCamera.open(await this.media.open(description, options), () => {
+    const camera = await BrowserCamera.open(await this.media.open(description, options), this.media.aperture, () => {
       if (this.current !== camera) return;
       this.current = undefined;
       this.frames.show(undefined);

@@ -6,6 +6,8 @@ import { PlatformError } from "../../channels.ts";
 export interface CameraMedia {
   available(): Promise<readonly CameraDescription[]>;
   open(camera: CameraDescription, options: CameraOptions): Promise<MediaStream>;
+  /** The main camera's, where the phone tells it. */
+  readonly aperture?: number;
 }
 
 /** The cameras that the browser offers; their names are the browser's ids. */

@@ -12,7 +12,8 @@ public class Location {
     public boolean hasAltitude() { return false; }
     public double getAltitude() { return 0; }
     public boolean hasSpeed() { return true; }
-    public float getSpeed() { return 1.25f; }
+    public float speed = 1.25f, bearing = 90;
+    public float getSpeed() { return speed; }
     public boolean hasBearing() { return true; }
-    public float getBearing() { return 90; }
+    public float getBearing() { return bearing; }
 }

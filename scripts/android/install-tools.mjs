@@ -1,0 +1,4 @@
+// Brings the Android tools alone; the tests then build the package, too.
+import { installTools } from "./tools.mjs";
+
+installTools();

@@ -1,0 +1,35 @@
+import { existsSync, statSync } from "node:fs";
+import { apk } from "../../android/build-package.mjs";
+import { median, repeat, type Figure, type Measurement } from "../measurement.ts";
+import { watchThread } from "../thread-time.ts";
+
+/** What a photo costs the page on its way to the host, whose port is one of the browser's here. */
+const android: Measurement = async ({ openPage, developmentServer }) => {
+  const page = await openPage();
+  await page.goto(`${await developmentServer()}/left.html`);
+  await page.evaluate(async () => {
+    const { Host } = (await import(
+      /* @vite-ignore */ `${location.origin}/src/platform/android/host.ts`
+    )) as typeof import("../../../src/platform/android/host.ts");
+    const { port1, port2 } = new MessageChannel();
+    port2.onmessage = () => {};
+    const host = new Host(port1);
+    const photo = crypto.getRandomValues(new Uint8Array(1_000_000 >> 4));
+    const body = new Uint8Array(1_000_000).map((_, index) => photo[index % photo.length]!);
+    const send = () => {
+      void host.callWithBytes("host/network", "request", { id: "photo", body });
+      return new Promise((resolve) => (port2.onmessage = resolve));
+    };
+    await send(); // starts the worker
+    Object.assign(window, { send });
+  });
+  const worked = await watchThread(page);
+  const costs = await repeat(9, async () => {
+    const before = await worked();
+    await page.evaluate(() => (window as unknown as { send: () => Promise<unknown> }).send().then(() => {}));
+    return (await worked()) - before;
+  });
+  const size: Figure[] = existsSync(apk) ? [["the package", statSync(apk).size / 1e6, "MB"]] : [];
+  return [...size, ["the page's thread for a photo of 1 MB through the host", median(costs), "ms"]];
+};
+export default android;
