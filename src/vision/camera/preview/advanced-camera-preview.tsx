@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type CSSProperties } from "react";
 import { print } from "../../../core/print.ts";
+import { useIsShown } from "../../../ui/behaviours/use-shown.ts";
 import type { CameraEvent } from "../camera-event.ts";
 import type { CameraService } from "../camera-service.ts";
 import styles from "./advanced-camera-preview.module.css";
@@ -57,6 +58,8 @@ type LivePictureProps = {
 
 function LivePicture({ preview, isMirrored, shape }: LivePictureProps) {
   const video = useRef<HTMLVideoElement>(null);
-  useEffect(() => preview?.showIn(video.current!), [preview]);
+  const isShown = useIsShown();
+  // The pages behind this one have pictures, too.
+  useEffect(() => (isShown ? preview?.showIn(video.current!) : undefined), [preview, isShown]);
   return <video ref={video} className={styles["picture"]} style={shape} data-mirrored={isMirrored} muted playsInline />;
 }
