@@ -61,7 +61,13 @@ const walkers: readonly Walker[] = [
     name: "straight on at a turn",
     off: 3,
     happens: (walk, corner, memory) => {
-      if (memory.at !== undefined || walk.metres < corner - 3 || walk.routes.length > 1) return;
+      if (walk.routes.length > 1) return;
+      if (memory.at !== undefined) {
+        // By chance they have come back onto the way further on, and are told how it goes on.
+        if (walk.metres >= walk.path.length) walk.goBackToWay();
+        return;
+      }
+      if (walk.metres < corner - 3) return;
       memory.at = walk.second;
       const [before, at] = [walk.path.pointAt(corner - 12), walk.path.pointAt(corner - 2)];
       const on = {

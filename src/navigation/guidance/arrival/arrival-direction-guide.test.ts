@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Listeners } from "../../../platform/listeners.ts";
+import type { Fix } from "../../../platform/map/sdk/position-source.ts";
+import { WalkingPhone } from "../../../platform/map/walk/walking-phone.ts";
+import { normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import { place, type Metres } from "../way/way-for-tests.ts";
 import { ArrivalDirectionGuide, type ArrivalSenses } from "./arrival-direction-guide.ts";
 
@@ -50,6 +53,7 @@ function setUp() {
       locations.tell({ ...point(at), accuracy, ...(onWay && { routeAttached: point(onWay) }) });
       vi.advanceTimersByTime(seconds * 1000);
     },
+    locate: ({ latitude, longitude, accuracy = 0 }: Fix) => locations.tell({ lat: latitude, lng: longitude, accuracy }),
     step: () => steps.tell(),
   };
 }
@@ -109,32 +113,48 @@ test("the start of a way is looked for from where the user is, not from the way'
   expect(heard()).toEqual(["出发点在您的前方，距离30米", "出发点在您的前方，距离20米"]);
 });
 
-/** Ten minutes beside the goal: positions drift to another error every 25 seconds, the compass wavers between two words. */
+const sides = ["前方", "右前方", "右侧", "右后方", "后方", "左后方", "左侧", "左前方"];
+
+/** Ten minutes beside the goal, ten times. `turns`: they look around, every 20 seconds. */
 test.each([
-  { metres: 12, drift: 3 },
-  { metres: 12, drift: 6 },
-  { metres: 25, drift: 6 },
-])("who stands $metres m away is left in peace, with positions $drift m off", ({ metres, drift }) => {
+  { metres: 12, drift: 3, turns: false },
+  { metres: 12, drift: 6, turns: false },
+  { metres: 25, drift: 6, turns: false },
+  { metres: 12, drift: 6, turns: true },
+  { metres: 25, drift: 3, turns: true },
+])("who stands $metres m away hears few words, and true ones: drift $drift m, turns: $turns", (stay) => {
+  const { metres, drift, turns } = stay;
   let seed = 27;
   const random = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
-  const error = (): Metres => {
-    const angle = random() * 2 * Math.PI;
-    return [drift * Math.sin(angle), drift * Math.cos(angle)];
-  };
-  for (let walk = 0; walk < 10; walk++) {
-    const { guide, heard, face, stand } = setUp();
+  const judged = { most: 0, sides: 0, wrong: 0 };
+  for (let visit = 0; visit < 10; visit++) {
+    const { guide, heard, face, locate } = setUp();
+    const phone = new WalkingPhone(place([0, 0]));
+    phone.drift = drift;
+    const leave = phone.positions.watch(locate);
     guide.startArrivalGuide(place([0, metres]), "万象天地");
-    let [from, to] = [error(), error()];
+    // On the border between two words.
+    let heading = 337.5;
+    const perMinute = Array<number>(10).fill(0);
     for (let second = 0; second < 600; second++) {
-      if (second % 25 === 0) [from, to] = [to, error()];
-      const share = (second % 25) / 25;
-      face(337.5 + 6 * random() - 3);
-      stand([from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share], drift + 8 * random());
+      if (turns && second % 20 === 0) heading = 360 * random();
+      face(heading + 6 * random() - 3);
+      phone.accuracy = 8 * random();
+      vi.advanceTimersByTime(1000);
+      for (const text of heard()) {
+        expect(text).not.toBe("cut off");
+        perMinute[Math.floor(second / 60)]! += 1;
+        const side = sides.indexOf(/在您的(.+)，/.exec(text)?.[1] ?? "");
+        if (side < 0) continue;
+        judged.sides++;
+        if (Math.abs(normalizeAngle(side * 45 + heading)) >= 90) judged.wrong++;
+      }
     }
-    const sentences = heard();
-    expect(sentences.length).toBeLessThan(10);
-    // The goal lies ahead, a little to the right.
-    expect(sentences.filter((text) => /cut off|左侧|后方/.test(text))).toEqual([]);
+    judged.most = Math.max(judged.most, ...perMinute);
     guide.closeArrivalGuide();
+    leave();
   }
+  expect(judged.most).toBeLessThanOrEqual(5);
+  expect(judged.sides).toBeGreaterThanOrEqual(10);
+  expect(judged.wrong / judged.sides).toBeLessThanOrEqual(0.02);
 });

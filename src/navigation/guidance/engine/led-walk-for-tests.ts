@@ -140,6 +140,12 @@ export class LedWalk {
     this.lead(here);
   }
 
+  /** From the nearest point of the way that is led, they walk on along it. */
+  goBackToWay() {
+    const way = new WayLine(this.routes.at(-1)!.polyline);
+    [this.metres, this.path] = [way.nearest(this.real).along, way];
+  }
+
   async pass(seconds: number, happens: (second: number) => void = () => {}) {
     for (let i = 0; i < seconds && !this.isOver; i++) {
       happens(this.second);

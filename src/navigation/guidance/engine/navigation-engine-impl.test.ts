@@ -171,9 +171,10 @@ test("at a turn that was missed a new way is found; without one the old way hold
   walk.path = new WayLine([walk.real, at(-560, -700)]);
   walk.metres = 0;
   await walk.pass(60);
-  const lost = typesOf(walk).filter((type) => type === "offRoute").length;
-  // Told again and again, as long as it is so.
-  expect(lost).toBeGreaterThan(1);
+  const lost = typesOf(walk).slice(typesOf(walk).indexOf("offRoute"));
+  // Told again and again, as long as it is so. Where the way leads further on is no help from here.
+  expect(lost.length).toBeGreaterThan(1);
+  expect(new Set(lost)).toEqual(new Set(["offRoute"]));
   expect(stageOf(walk)).toBe("navigating");
   routes.mockRestore();
   await walk.pass(1000);

@@ -298,7 +298,8 @@ export class WalkingPlanner implements SegmentPlanner {
 
   private allowAlerts() {
     const isTime = this.stage !== "calibrating" && this.stage !== "rerouting" && this.now() >= this.settledAt;
-    this.compass.setOn(this.isAlertWanted && !this.isHidden && isTime);
+    // Who has left a way isn't led back to it by its direction.
+    this.compass.setOn(this.isAlertWanted && !this.isHidden && isTime && !this.offRoute.isAway);
   }
 
   /** Whoever stands on the way already needn't go back to its start. */
