@@ -32,6 +32,11 @@ export class WalkingGuide {
     this.controller = new WalkNaviController(platform.channels, print);
   }
 
+  /** Nobody walks: the map SDK plays the walker. */
+  get isPlayed() {
+    return this.settings.useEmulatorNavi;
+  }
+
   show(element: HTMLElement) {
     const { start, end, name, placeId } = walkEnds(this.bloc.state);
     const { useEmulatorNavi, emulatorNaviType, emulatorNaviSpeed, mapTrackingMode } = this.settings;

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
 import { Button, Group } from "react-aria-components";
 import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import { print } from "../../../core/print.ts";
@@ -51,14 +51,19 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
   const hasNoRoute = useJourney(bloc, (state) => state.hasNoRoute);
   const [isExpanded, setExpanded] = useState(true);
   const [answers] = useState(() => new WalkAnswers(bloc, services));
-  const [guide] = useState(
-    () => new WalkingGuide(platform, engine, bloc, services.config.getConfigDomain("navigation"), services.later),
-  );
+  const { config, later } = services;
+  const createGuide = () => new WalkingGuide(platform, engine, bloc, config.getConfigDomain("navigation"), later);
+  const [guide, setGuide] = useState(createGuide);
   const map = useRef<HTMLDivElement>(null);
   useEffect(() => {
     guide.show(map.current!);
     return () => guide.end();
   }, [guide]);
+  // A walk that is only played ends with the developer's mode: the real one is led from here on.
+  const followMode = useEffectEvent(() => {
+    if (guide.isPlayed && !config.getConfigDomain("navigation").developerMode) setGuide(createGuide());
+  });
+  useEffect(() => config.watchConfigDomain("navigation", () => followMode()), [config]);
   useShake(services.shortcuts, answers);
   useEffect(services.placesAlongTheWay.travel, [services]);
 
