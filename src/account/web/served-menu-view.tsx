@@ -1,6 +1,6 @@
 import { useEffect, useState, type ReactNode, type RefObject } from "react";
-import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { useUi, usePage } from "../../ui/pages/page-context.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
@@ -43,7 +43,7 @@ export function ServedMenuView({ menu, title, children }: ServedMenuViewProps) {
       clearTimeout(timer);
     };
   }, [menu, attempt]);
-  useArrivalAnnouncement(isLoading ? "加载中..." : undefined);
+  useWaitingAnnouncement(isLoading ? "加载中..." : undefined);
   useFocusRescue(title, isLoading ? undefined : (error ?? "menu"));
 
   if (isLoading || error !== undefined) {

@@ -16,6 +16,8 @@ import { speechUtterance } from "./speech-utterance.ts";
 /** `fallsBack`: the phone's own engine may take the place of one that fails. */
 type SetUpOptions = { skipEngineVerification?: boolean; fallsBack?: boolean };
 
+/** Owns what the manager says itself. */
+const ownId = "TTSManager";
 const fallbackNotice = "您选择的语音引擎现在不能用，已改用手机自带的语音引擎。";
 
 /**
@@ -98,7 +100,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
     print("TTSManager: 重新初始化TTS实例");
     this.isLent = false;
     this.changeCount++;
-    const silenced = this.player.stopAll();
+    const silenced = this.player.stopAll(ownId); // what is urgent is only delayed
     await this.changeEngine(async () => {
       await Promise.allSettled([silenced, lastCall]);
       // Verified: it may stand on one that was only tried, and is mute.
@@ -147,7 +149,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
   private announce(text: string) {
     this.enqueue({
       utterance: speechUtterance(text, { priority: "high" }),
-      instanceId: "TTSManager",
+      instanceId: ownId,
       onEnded: (end) => {
         if (end === "dropped") this.unheardNotice = text;
       },
@@ -205,7 +207,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
     if (this.isLent || isSameVoice(oldConfig, newConfig)) return; // the next text brings a new speed
     const change = ++this.changeCount;
     // At once: what is queued from now on is spoken with the new voice.
-    const silenced = this.player.stopAll();
+    const silenced = this.player.stopAll(ownId);
     this.changeEngine(async () => {
       await silenced;
       if (change !== this.changeCount) return; // of several that wait, only the newest is set

@@ -7,6 +7,7 @@ import { useArrivalAnnouncement } from "../../../ui/behaviours/use-arrival-annou
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useFocusRescue } from "../../../ui/behaviours/use-focus-rescue.ts";
 import { useShown } from "../../../ui/behaviours/use-shown.ts";
+import { useWaitingAnnouncement } from "../../../ui/behaviours/use-waiting-announcement.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../../ui/pieces/progress-ring.tsx";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
@@ -28,7 +29,8 @@ export function VoiceSettingsScreen({ voiceManager, config }: VoiceSettingsScree
   const notice = loading
     ? "正在加载语音列表..."
     : (errorMessage ?? (voices.length === 0 ? "没有找到zh-CN语音" : undefined));
-  useArrivalAnnouncement(notice);
+  useArrivalAnnouncement(loading ? undefined : notice);
+  useWaitingAnnouncement(loading ? notice : undefined);
   useFocusRescue(title, loading ? undefined : (notice ?? "voices"));
 
   const engineTitle = translateKey("A00204");

@@ -98,6 +98,17 @@ test("an engine and a voice are heard when they are chosen, kept on leaving, and
   await vi.waitFor(() => expect(ended.mock.calls).toEqual([[false, "heard"]]));
 });
 
+test("what is urgent is said although the voice changes", async () => {
+  const speech = await createTestSpeech();
+  await speech.manager.initialize();
+  speech.manager.createSynthesizer().enqueuePlayItem(speechUtterance("现在左转", { priority: "high" }));
+  await vi.waitFor(() => expect(speech.phone.spoken).toHaveLength(1));
+  speech.phone.speechSpeed = 100;
+  await speech.config.updateConfigDomain("voice", { engine: secondEngine, name: "小雨" });
+  await vi.waitFor(() => expect(doneTexts(speech)).toEqual(["现在左转"]));
+  expect(speech.phone.spoken[0]!.state).toBe("stopped");
+});
+
 test("a list of voices that can't be loaded is told, and can be asked for again", async () => {
   const speech = await createTestSpeech();
   speech.channels.provide("tts_plugin", { getVoices: () => Promise.reject(new Error("broken")) });
