@@ -415,9 +415,10 @@ export class WalkingPlanner implements SegmentPlanner {
 
   private emit(command: GuidanceCommand | undefined) {
     if (!this.segment || !command) return;
-    this.surroundings.emit(this.stamped(command));
+    const told = this.stamped(command);
+    this.surroundings.emit(told);
     if (this.debugEvents.size > 0) {
-      this.debugEvents.tell({ timestamp: new Date(), command, snapshot: this.snapshot() });
+      this.debugEvents.tell({ timestamp: new Date(), command: told, snapshot: this.snapshot() });
     }
   }
 
