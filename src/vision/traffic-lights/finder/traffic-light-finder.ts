@@ -6,7 +6,7 @@ import type { ProbedPhoto, TrafficLightFinderFunctions, WatchedFrame } from "./t
 import type { TrafficLight } from "./traffic-light.ts";
 
 /** In milliseconds. The largest photos are cut into some two hundred tiles. */
-const probeLimit = 60_000;
+const probeLimit = 120_000;
 const shippedModel = new URL("./engine/lamps.bin", import.meta.url).href;
 
 /** The thread comes with the first call. */

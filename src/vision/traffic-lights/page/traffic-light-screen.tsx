@@ -49,38 +49,49 @@ export function TrafficLightScreen({ tab, services }: TrafficLightScreenProps) {
   useWayBack(picture, isCameraReady);
   useLateCameraNotice(useIsShown() && !isCameraReady);
 
-  if (!isCameraReady) return <CameraPermissionGate action="检测红绿灯" />;
+  // The camera goes while a photo is being chosen: the tools stay, and wait for their place.
+  const tools = isDeveloper && <LateDebugTools bloc={bloc} services={services} place={viewfinder} />;
+  if (!isCameraReady) {
+    return (
+      <>
+        <CameraPermissionGate action="检测红绿灯" />
+        {tools}
+      </>
+    );
+  }
   const chooseExposure = (mode: "day" | "night") => {
     void vibration.lightImpactFeedback();
     bloc.add({ type: "TrafficLightExposureModeChanged", mode });
   };
   return (
-    <div className={styles["screen"]}>
-      <div ref={setViewfinder} className={styles["viewfinder"]}>
-        <div className={styles["picture"]} data-night={effectiveExposureMode === "night"}>
-          <AdvancedCameraPreview camera={camera} />
+    <>
+      <div className={styles["screen"]}>
+        <div ref={setViewfinder} className={styles["viewfinder"]}>
+          <div className={styles["picture"]} data-night={effectiveExposureMode === "night"}>
+            <AdvancedCameraPreview camera={camera} />
+          </div>
+          <div className={styles["notice"]} aria-hidden="true">
+            {signal !== undefined && !nativeMode && <img src={platform.assets.url(lampPictures[signal])} alt="" />}
+            {kind === "loading" && (
+              <>
+                <TurningRing />
+                正在初始化...
+              </>
+            )}
+            {(kind === "ready" || kind === "starting") && translateKey("A00198")}
+          </div>
+          <QuietButton
+            ref={picture}
+            label={translateKey(kind === "running" ? "A00199" : "A00198")}
+            onPress={() => bloc.add({ type: "TrafficLightToggleRequested" })}
+          />
         </div>
-        <div className={styles["notice"]} aria-hidden="true">
-          {signal !== undefined && !nativeMode && <img src={platform.assets.url(lampPictures[signal])} alt="" />}
-          {kind === "loading" && (
-            <>
-              <TurningRing />
-              正在初始化...
-            </>
-          )}
-          {(kind === "ready" || kind === "starting") && translateKey("A00198")}
+        <div className={styles["light"]}>
+          <PillButton label="白天" selected={exposureMode !== "night"} onPress={() => chooseExposure("day")} />
+          <PillButton label="夜晚" selected={exposureMode === "night"} onPress={() => chooseExposure("night")} />
         </div>
-        <QuietButton
-          ref={picture}
-          label={translateKey(kind === "running" ? "A00199" : "A00198")}
-          onPress={() => bloc.add({ type: "TrafficLightToggleRequested" })}
-        />
       </div>
-      {isDeveloper && <LateDebugTools bloc={bloc} services={services} viewfinder={viewfinder} />}
-      <div className={styles["light"]}>
-        <PillButton label="白天" selected={exposureMode !== "night"} onPress={() => chooseExposure("day")} />
-        <PillButton label="夜晚" selected={exposureMode === "night"} onPress={() => chooseExposure("night")} />
-      </div>
-    </div>
+      {tools}
+    </>
   );
 }

@@ -70,16 +70,17 @@ export async function probePhoto(picture: Picture, order: ProbeOrder, detectStil
   const elapsedMs = Math.floor(performance.now() - start);
   const strategy = isNative ? "native-sliding" : "image-sliding";
   const describe = (lights: readonly TrafficLight[]) => describeLights(lights, picture, isNative ? undefined : picture);
-  const lines = [
+  const texts = [
     `mode=${isNative ? "native-image" : "post-image"}  source=gallery`,
     `size=${picture.width}x${picture.height}  pixel=rgb  exposure=${order.exposure}`,
     `infer=${elapsedMs}ms  strategy=${strategy}`,
     `path=${order.path.slice(order.path.lastIndexOf("/") + 1)}`,
-    ...(steps ? [verifierLine(steps.verified), smallTargetLine(steps.small) ?? []].flat() : []),
+    ...(steps ? [verifierLine(steps.verified), smallTargetLine(steps.small)] : []),
     `count raw=${rawLights.length}  candidate=${candidateLights.length}  final=${finalLights.length}`,
     `raw: ${describe(rawLights)}`,
     `candidate: ${describe(candidateLights)}`,
     `final: ${describe(finalLights)}`,
   ];
+  const lines = texts.filter((line) => line !== undefined);
   return { rawLights, candidateLights, finalLights, elapsedMs, strategy, lines };
 }

@@ -36,12 +36,12 @@ export type DebugToolsServices = {
 type DebugToolsProps = {
   bloc: TrafficLightDetBloc;
   services: DebugToolsServices;
-  /** The live picture, over which the boxes are drawn. */
-  viewfinder: HTMLElement | null;
+  /** The live picture, while there is one. */
+  place: HTMLElement | null;
 };
 
-/** For developers: how the crossing is looked at, what was found, and the same for photos. */
-export function DebugTools({ bloc, services, viewfinder }: DebugToolsProps) {
+/** For developers, over the live picture: how the crossing is looked at, what was found, and the same for photos. */
+export function DebugTools({ bloc, services, place }: DebugToolsProps) {
   const state = useBlocState(bloc);
   const { nativeMode, detectStrategy, contentGate, kind } = state;
   const [debugEnabled, setDebugEnabled] = useState(false);
@@ -59,66 +59,70 @@ export function DebugTools({ bloc, services, viewfinder }: DebugToolsProps) {
     setDebugEnabled(!debugEnabled);
     if (debugEnabled) probe.add({ type: "TrafficLightImageProbeDropped" });
   };
-  return (
-    <section className={styles["tools"]} aria-label="红绿灯调试">
-      {viewfinder && kind === "running" && frame && createPortal(<LiveBoxes frame={frame} />, viewfinder)}
-      <div className={styles["bar"]}>
-        <PillButton
-          label={nativeMode ? "原生识别中" : "原生识别"}
-          selected={nativeMode}
-          onPress={() => setNative(!nativeMode)}
-        />
-        <PillButton label={debugEnabled ? "调试已开" : "打开调试"} selected={debugEnabled} onPress={toggleDebug} />
-        {debugEnabled &&
-          strategies.map(([label, strategy]) => (
-            <PillButton
-              key={label}
-              label={label}
-              selected={strategy === detectStrategy}
-              onPress={() => bloc.add({ type: "TrafficLightDetectStrategyChanged", strategy })}
-            />
-          ))}
-        {debugEnabled &&
-          gates.map(([label, threshold]) => (
-            <PillButton
-              key={label}
-              label={label}
-              selected={threshold === contentGate}
-              onPress={() => bloc.add({ type: "TrafficLightContentGateChanged", threshold })}
-            />
-          ))}
-      </div>
-      {debugEnabled && (
-        <div className={styles["steps"]}>
-          <h2>逐步调试</h2>
-          <p>打开后等待下一帧推理，即可看到原图、结果图、各阶段框数量和 ROI/track 状态。</p>
-          <h2>实时原生调试</h2>
-          <div className={styles["bar"]}>
-            <PillButton
-              label={nativeMode ? "实时原生中" : "切到实时原生"}
-              selected={nativeMode}
-              onPress={() => setNative(true)}
-            />
-            <PillButton label="切到处理链" selected={!nativeMode} onPress={() => setNative(false)} />
+  if (!place) return null;
+  return createPortal(
+    <>
+      {kind === "running" && frame && <LiveBoxes frame={frame} />}
+      <section className={styles["tools"]} aria-label="红绿灯调试">
+        <div className={styles["bar"]}>
+          <PillButton
+            label={nativeMode ? "原生识别中" : "原生识别"}
+            selected={nativeMode}
+            onPress={() => setNative(!nativeMode)}
+          />
+          <PillButton label={debugEnabled ? "调试已开" : "打开调试"} selected={debugEnabled} onPress={toggleDebug} />
+          {debugEnabled &&
+            strategies.map(([label, strategy]) => (
+              <PillButton
+                key={label}
+                label={label}
+                selected={strategy === detectStrategy}
+                onPress={() => bloc.add({ type: "TrafficLightDetectStrategyChanged", strategy })}
+              />
+            ))}
+          {debugEnabled &&
+            gates.map(([label, threshold]) => (
+              <PillButton
+                key={label}
+                label={label}
+                selected={threshold === contentGate}
+                onPress={() => bloc.add({ type: "TrafficLightContentGateChanged", threshold })}
+              />
+            ))}
+        </div>
+        {debugEnabled && (
+          <div className={styles["steps"]}>
+            <h2>逐步调试</h2>
+            <p>打开后等待下一帧推理，即可看到原图、结果图、各阶段框数量和 ROI/track 状态。</p>
+            <h2>实时原生调试</h2>
+            <div className={styles["bar"]}>
+              <PillButton
+                label={nativeMode ? "实时原生中" : "切到实时原生"}
+                selected={nativeMode}
+                onPress={() => setNative(true)}
+              />
+              <PillButton label="切到处理链" selected={!nativeMode} onPress={() => setNative(false)} />
+            </div>
+            <p>
+              {nativeMode
+                ? "当前是实时原生模式：调试面板展示当前摄像头原生结果，并会把每帧 raw / merge / dedupe 信息打到控制台。"
+                : "当前是处理链模式：下方显示每帧 prepare / infer / filter / confirm / smooth 等耗时。"}
+            </p>
+            {figures.debugLines.length > 0 && <pre>{figures.debugLines.join("\n")}</pre>}
+            <PhotoSection probe={probe} exposure={state.effectiveExposureMode} permissions={services.permissions} />
           </div>
-          <p>
-            {nativeMode
-              ? "当前是实时原生模式：调试面板展示当前摄像头原生结果，并会把每帧 raw / merge / dedupe 信息打到控制台。"
-              : "当前是处理链模式：下方显示每帧 prepare / infer / filter / confirm / smooth 等耗时。"}
-          </p>
-          {figures.debugLines.length > 0 && <pre>{figures.debugLines.join("\n")}</pre>}
-          <PhotoSection probe={probe} exposure={state.effectiveExposureMode} permissions={services.permissions} />
-        </div>
-      )}
-      {kind === "running" && (
-        <div className={styles["figures"]} aria-hidden="true">
-          <p>
-            {statusLine(state, figures, debugEnabled)} <SurestLight lights={figures.lights} />
-          </p>
-          <pre>{timingLines(figures).join("\n")}</pre>
-        </div>
-      )}
-    </section>
+        )}
+        {kind === "running" && (
+          <div className={styles["figures"]} aria-hidden="true">
+            <p>
+              {statusLine(state, figures, debugEnabled)} <SurestLight lights={figures.lights} />
+            </p>
+            <pre>{timingLines(figures).join("\n")}</pre>
+          </div>
+        )}
+      </section>
+    </>,
+    place,
   );
 }
 
