@@ -32,6 +32,7 @@ import { openAlerts } from "./open-alerts.ts";
 import { openJourneys } from "./open-journeys.tsx";
 import { previewPages } from "./preview/open-preview.tsx";
 import { settingsPages } from "./settings/open-settings.tsx";
+import { PositionComparison } from "./travel/position-comparison.ts";
 import { TravelScreen, type TravelScreenServices } from "./travel/travel-screen.tsx";
 import { openPlaces } from "./open-places.tsx";
 import { NavigationActionExecutor } from "./voice-button/navigation-action.ts";
@@ -58,14 +59,14 @@ export function open(surroundings: FeatureSurroundings): FeatureParts {
 
 function travelServices(
   get: GetService,
-  { channels, connectivity, screenReader }: Platform,
+  { channels, connectivity, screenReader, motionSensors: sensors }: Platform,
 ): Omit<TravelScreenServices, "places"> {
+  const [provider, amap, config] = [get(LocationProvider), get(AmapNativeService), get(ConfigManager)];
   return {
-    provider: get(LocationProvider),
+    ...{ provider, amap, config },
     compass: get(CompassService),
-    amap: get(AmapNativeService),
     maps: new NativeMapOperations(channels),
-    config: get(ConfigManager),
+    comparison: new PositionComparison({ provider, amap, config, sensors, channels }),
     debug: get(DebugService),
     permissions: get(DevicePermissions),
     reader: get(AccessibilityServiceHelper),

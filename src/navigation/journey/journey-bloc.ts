@@ -170,9 +170,11 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
   }
 
   private followSettings() {
-    const { mapTrackingMode, enableVibration } = this.services.config.getConfigDomain("navigation");
+    const settings = this.services.config.getConfigDomain("navigation");
+    const { mapTrackingMode, enableVibration, developerMode: showDebugPanel } = settings;
     this.vibration.enabled = enableVibration;
-    if (mapTrackingMode !== this.state.mapOrientation) this.change({ mapOrientation: mapTrackingMode });
+    if (mapTrackingMode === this.state.mapOrientation && showDebugPanel === this.state.showDebugPanel) return;
+    this.change({ mapOrientation: mapTrackingMode, showDebugPanel });
   }
 
   private tellOfBackground() {

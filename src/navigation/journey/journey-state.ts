@@ -42,6 +42,8 @@ export type JourneyState = {
   readonly panelText: string;
   readonly panelIcon: string;
   readonly mapOrientation: MapTrackingMode;
+  /** Developers may look into the guidance. */
+  readonly showDebugPanel: boolean;
   /** The map SDK found no way for the walk: there is nothing to be led along. */
   readonly hasNoRoute: boolean;
 };
@@ -65,6 +67,7 @@ export const initialJourneyState = (journey: Journey): JourneyState => ({
   selectedBusLines: new Map(),
   ...{ panelText: "", panelIcon: "straight" },
   mapOrientation: "headingUp",
+  showDebugPanel: false,
   hasNoRoute: false,
 });
 

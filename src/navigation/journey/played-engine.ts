@@ -1,6 +1,8 @@
 import { Listeners } from "../../platform/listeners.ts";
 import type { GuidanceCommand, GuidanceType } from "../guidance/commands/guidance-command.ts";
+import type { EngineInputRecord } from "../guidance/engine/engine-input-record.ts";
 import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
+import type { WalkingPlanner } from "../guidance/walk/walking-planner.ts";
 
 /** For tests: an engine that tells what it is told to, of a walker who goes on meanwhile. */
 export class PlayedEngine implements NavigationEngine {
@@ -14,7 +16,9 @@ export class PlayedEngine implements NavigationEngine {
   private readonly commands = new Listeners<GuidanceCommand>();
 
   onCommand = this.commands.add;
-  onInput = () => () => {};
+  readonly inputs = new Listeners<EngineInputRecord>();
+  onInput = this.inputs.add;
+  walkingPlanner: WalkingPlanner | undefined;
 
   tell(type: GuidanceType, details: Omit<GuidanceCommand, "type"> = {}) {
     this.commands.tell({ type, ...details, ...(details.dist && { dist: details.dist + this.walked }) });

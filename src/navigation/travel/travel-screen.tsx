@@ -32,6 +32,7 @@ import { watchOpenTab } from "./open-tab.ts";
 import { PlacesTile } from "./places-tile.tsx";
 import { SettingsTile } from "./settings-tile.tsx";
 import { ToolTile } from "./tool-tile.tsx";
+import type { PositionComparison } from "./position-comparison.ts";
 import { TravelBloc, travelPermissions, type TravelServices } from "./travel-bloc.ts";
 import { TravelMap } from "./travel-map.tsx";
 import styles from "./travel-screen.module.css";
@@ -47,6 +48,7 @@ export type TravelScreenServices = TravelServices & {
   readonly alerts: ProximityAlertService;
   readonly favoriteAlerts: FavoriteProximityService;
   readonly placesAlongTheWay: PlacesAlongTheWay;
+  readonly comparison: PositionComparison;
   readonly createVoice: () => NavigationTtsHelper;
   readonly createVoiceInteraction: () => VoiceInteractionService;
 };
@@ -111,7 +113,7 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
         <PermissionPrompt {...needed} />
       ) : (
         <>
-          <TravelMap bloc={bloc} />
+          <TravelMap bloc={bloc} comparison={services.comparison} />
           <FavoriteButtons favorites={favorites} onChoose={finding.lead} />
           <div className={styles["tools"]}>
             <ToolTile icon="star" label="收藏夹" spokenLabel="收藏夹" onPress={() => void pages.open(favoritesRoute)} />

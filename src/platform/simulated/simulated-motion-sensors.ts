@@ -9,6 +9,10 @@ const gravity = 9.80665;
 /** In m/s². */
 const handTrembling = 0.03;
 
+/** In rad/s: nobody turns faster. */
+const fastestTurn = 4;
+const radians = (degrees: number) => (degrees * Math.PI) / 180;
+
 /** A phone in somebody's hand. */
 export class SimulatedMotionSensors implements MotionSensors {
   /** Set by hand; else the phone feels how it is carried. */
@@ -19,7 +23,13 @@ export class SimulatedMotionSensors implements MotionSensors {
   readonly lift = new SimulatedLift();
   readonly air = new SimulatedAir();
 
-  constructor(private readonly carried: () => Vector = () => ({ x: 0, y: 0, z: gravity })) {}
+  constructor(
+    /** Who carries it, and where it points, in degrees. */
+    private readonly carrier: { readonly acceleration: Vector; readonly heading: number } = {
+      acceleration: { x: 0, y: 0, z: gravity },
+      heading: 0,
+    },
+  ) {}
 
   setAcceleration(acceleration: Vector | undefined) {
     this.acceleration = acceleration;
@@ -60,7 +70,7 @@ export class SimulatedMotionSensors implements MotionSensors {
 
   /** No hand is quite still. */
   private inTheHand(now: number): Vector {
-    const { x, y, z } = this.carried();
+    const { x, y, z } = this.carrier.acceleration;
     const tremble = () => handTrembling * gaussian(Math.random);
     return { x: x + tremble(), y: y + tremble(), z: z + this.lift.at(now).pull + tremble() };
   }
@@ -77,7 +87,17 @@ export class SimulatedMotionSensors implements MotionSensors {
   }
 
   gyroscope(period: number, listener: (sample: MotionSample) => void) {
-    return every(period, (time) => listener({ ...this.rotation, time }));
+    let felt = this.carrier.heading;
+    let last = Date.now();
+    return every(period, (time) => {
+      const seconds = Math.max(time - last, 1) / 1000;
+      last = time;
+      const left = ((this.carrier.heading - felt + 540) % 360) - 180;
+      const speed = Math.min(Math.max(radians(left) / seconds, -fastestTurn), fastestTurn);
+      felt = (felt + (speed * seconds * 180) / Math.PI + 360) % 360;
+      const { x, y, z } = this.rotation;
+      listener({ x, y, z: z - speed, time });
+    });
   }
 
   barometer(period: number, listener: (sample: PressureSample) => void) {

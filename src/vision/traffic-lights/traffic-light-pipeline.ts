@@ -5,6 +5,7 @@ import { Listeners } from "../../platform/listeners.ts";
 import type { MotionSource } from "../images/image-selector.ts";
 import type { DetectStrategy } from "./finder/detect-strategy.ts";
 import type { WatchedPicture, WatchOrder } from "./finder/light-watch.ts";
+import { smallTargetLine } from "./finder/photo/light-texts.ts";
 import { red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
 import { RateAverage } from "./rate-average.ts";
 import { TrafficLightFrameSource, type ContentGate, type SelectedFrame } from "./traffic-light-frame-source.ts";
@@ -189,7 +190,7 @@ const log = (line: () => string) => print(() => `TrafficLightPipeline: ${line()}
 type Spent = WatchedPicture["spent"] & { readonly total: number; readonly prepare: number; readonly trust: number };
 
 function debugLines(seen: WatchedPicture, spent: Spent): string[] {
-  const { checked, kept, rejected } = seen.smallTargets;
+  const small = smallTargetLine(seen.smallTargets);
   const final = seen.lights.length;
   const stages = [
     ["total", spent.total],
@@ -206,7 +207,7 @@ function debugLines(seen: WatchedPicture, spent: Spent): string[] {
     `time: ${stages.map(([stage, ms]) => `${stage}=${Math.max(Math.floor(ms), 0)}ms`).join(" ")}`,
     `count: raw=${seen.rawCount} candidate=${seen.rawCount} confirm=${final} final=${final} smooth=${final} tracks=${seen.trackCount}`,
     "mode: direct raw output + small target confirm",
-    ...(checked > 0 ? [`small-roi check=${checked} keep=${kept} reject=${rejected}`] : []),
+    ...(small === undefined ? [] : [small]),
     `frame: ${seen.width}x${seen.height} rgba rot=0 mode=${seen.mode}`,
     ...seen.debugLines,
   ];

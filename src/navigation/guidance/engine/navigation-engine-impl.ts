@@ -25,7 +25,6 @@ export class NavigationEngineImpl implements NavigationEngine {
 
   constructor(private readonly neighbours: EngineNeighbours) {}
 
-  /** The present walk, for whoever looks into the guidance. */
   get walkingPlanner() {
     return this.session?.walk;
   }

@@ -2,6 +2,7 @@ import type { WalkNaviController } from "../../../platform/map/guide/walk-navi-c
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { NavigationVisibility } from "../commands/engine-state.ts";
 import type { Journey } from "../journey/journey.ts";
+import type { WalkingPlanner } from "../walk/walking-planner.ts";
 import type { EngineInputRecord } from "./engine-input-record.ts";
 
 type Values = Readonly<Record<string, unknown>>;
@@ -10,6 +11,8 @@ type Values = Readonly<Record<string, unknown>>;
 export interface NavigationEngine {
   /** Commands in their order, from the first segment's start on. Returns the way to stop. */
   onCommand(hear: (command: GuidanceCommand) => void): () => void;
+  /** The present walk, for whoever looks into the guidance; nothing on a ride. */
+  readonly walkingPlanner: WalkingPlanner | undefined;
   /** What came in from the map SDK and the sensors. Costs nothing while nobody listens. */
   onInput(hear: (record: EngineInputRecord) => void): () => void;
 

@@ -18,10 +18,14 @@ export type PlannerSnapshot = {
   readonly maneuver: Maneuver | undefined;
   /** The map SDK leads. */
   readonly firstSound: boolean;
+  /** The step that was told last. */
+  readonly prevSeg: number | undefined;
   /** For each step that turns at traffic lights, whether one crosses first. */
   readonly order: ReadonlyMap<number, boolean>;
   readonly info: "过马路" | "";
   readonly beforeTurn: boolean;
+  /** What has been told of the pieces of the way near the walker. */
+  readonly fired: ReadonlySet<string>;
   readonly walked: number;
   readonly lastBroadcast: number;
   readonly initial: number;

@@ -25,6 +25,11 @@ export class ToldEvents {
   /** The metres at which the turn or crossing at a piece's end was announced last. */
   announcedAt = (piece: SubLink) => this.pieces.get(piece.index)?.announcedAt;
 
+  /** As "3 endEntered". */
+  get all(): ReadonlySet<string> {
+    return new Set([...this.pieces].flatMap(([piece, { told }]) => [...told].map((event) => `${piece} ${event}`)));
+  }
+
   tell(piece: SubLink, event: PieceEvent) {
     this.memoryOf(piece).told.add(event);
   }

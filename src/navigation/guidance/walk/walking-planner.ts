@@ -14,6 +14,7 @@ import type { Segment } from "../journey/journey.ts";
 import type { Step } from "../journey/step.ts";
 import { analyzeLinks } from "../way/analyze-links.ts";
 import { analyseCrossingOrder } from "../way/crossing-order.ts";
+import { formatStepsAndLinks } from "../way/format-steps-and-links.ts";
 import { WayLine } from "../way/way-line.ts";
 import { Calibration } from "./calibration.ts";
 import { HeadingCheck, rightAngle } from "./heading-check.ts";
@@ -142,6 +143,8 @@ export class WalkingPlanner implements SegmentPlanner {
       ...{ lastSegRemain: progress?.segmentRemain, currentRoad: progress?.roadName, nextRoad: progress?.nextRoadName },
       ...{ icon: progress?.iconTypeName, maneuver: progress && maneuverFromIconName(progress.iconTypeName) },
       firstSound: progress !== undefined,
+      prevSeg: this.toldStep < 0 ? undefined : this.toldStep,
+      fired: this.events.toldEvents,
       info: order.has(place.step ?? 0) ? "过马路" : "",
       beforeTurn: order.get(place.step ?? 0) ?? true,
       ...this.reminders.figures,
@@ -223,6 +226,9 @@ export class WalkingPlanner implements SegmentPlanner {
     this.events.follow(way);
     [this.progress, this.baseline, this.toldStep] = [undefined, undefined, -1];
     print(`WalkingPlanner: steps updated with links (${steps.length} steps)`);
+    if (this.surroundings.config.getConfigDomain("navigation").developerMode) {
+      print(() => formatStepsAndLinks(sdkSteps, steps, way));
+    }
   }
 
   rerouted(polyline: readonly LatLng[], distance: number, duration: number) {
@@ -409,9 +415,10 @@ export class WalkingPlanner implements SegmentPlanner {
 
   private emit(command: GuidanceCommand | undefined) {
     if (!this.segment || !command) return;
-    this.surroundings.emit(this.stamped(command));
+    const told = this.stamped(command);
+    this.surroundings.emit(told);
     if (this.debugEvents.size > 0) {
-      this.debugEvents.tell({ timestamp: new Date(), command, snapshot: this.snapshot() });
+      this.debugEvents.tell({ timestamp: new Date(), command: told, snapshot: this.snapshot() });
     }
   }
 

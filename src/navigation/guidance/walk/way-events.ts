@@ -66,6 +66,10 @@ export class WayEvents {
     subLinks.slice(Math.max(0, pieces[0]!.index - 1)).some((piece) => this.tellPassage(piece));
   }
 
+  get toldEvents() {
+    return this.told.all;
+  }
+
   /** The piece under the walker's feet. */
   currentPiece() {
     const pieces = (this.here && this.way?.subLinksByStep[this.here.step]) ?? [];

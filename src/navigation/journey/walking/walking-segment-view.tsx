@@ -17,6 +17,7 @@ import { PlacesTile } from "../../travel/places-tile.tsx";
 import { SettingsTile } from "../../travel/settings-tile.tsx";
 import { ToolTile } from "../../travel/tool-tile.tsx";
 import { useFavorites } from "../../travel/use-favorites.ts";
+import { DebugPanelPlace } from "../debug/debug-panel-place.tsx";
 import type { JourneyBloc, JourneyServices } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
 import { journeyOverviewRoute } from "../overview/journey-overview-route.ts";
@@ -49,6 +50,7 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
   const { platform } = useUi();
   const arrived = useJourney(bloc, (state) => state.arrived);
   const hasNoRoute = useJourney(bloc, (state) => state.hasNoRoute);
+  const hasDebugPanel = useJourney(bloc, (state) => state.showDebugPanel);
   const [isExpanded, setExpanded] = useState(true);
   const [answers] = useState(() => new WalkAnswers(bloc, services));
   const { config, later } = services;
@@ -92,6 +94,7 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
           </Button>
         </div>
       </div>
+      {hasDebugPanel && <DebugPanelPlace bloc={bloc} engine={engine} />}
       {arrived ? (
         <ArrivedBar
           bloc={bloc}

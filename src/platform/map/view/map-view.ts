@@ -9,6 +9,8 @@ import { watchShown } from "./watch-shown.ts";
 
 const routeColour = "#2468d8";
 const markerColour = "#a5795a";
+/** The map's own position, while the app shows another one beside it. */
+const comparedColour = "#e0a100";
 const journey = 300;
 /** The ground is painted so much wider and higher than the view. */
 const margin = [1.6, 1.35] as const;
@@ -241,8 +243,8 @@ export class MapView {
       dot(at, 10, "#ffffff");
       dot(at, 7, colour);
     };
-    pointer(own, routeColour);
-    pointer(fusion, "#d8562c");
+    pointer(own, fusion ? comparedColour : routeColour);
+    pointer(fusion, routeColour);
     pointer(user, routeColour);
   }
 }

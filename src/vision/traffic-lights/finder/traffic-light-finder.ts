@@ -1,9 +1,12 @@
 import { FunctionWorker } from "../../../platform/workers/function-worker.ts";
 import type { WatchedPicture, WatchOrder } from "./light-watch.ts";
+import type { ProbeOrder } from "./photo/photo-probe.ts";
 import type { Picture } from "./picture.ts";
-import type { TrafficLightFinderFunctions, WatchedFrame } from "./traffic-light-finder.worker.ts";
+import type { ProbedPhoto, TrafficLightFinderFunctions, WatchedFrame } from "./traffic-light-finder.worker.ts";
 import type { TrafficLight } from "./traffic-light.ts";
 
+/** In milliseconds. The largest photos are cut into some two hundred tiles. */
+const probeLimit = 120_000;
 const shippedModel = new URL("./engine/lamps.bin", import.meta.url).href;
 
 /** The thread comes with the first call. */
@@ -84,6 +87,13 @@ export class TrafficLightFinder {
   async detect(picture: Picture): Promise<readonly TrafficLight[]> {
     this.prepareWorker();
     return this.worker.call.detect(picture);
+  }
+
+  /** All that the steps find on a photo from the album. The newest one ends the others. */
+  async probe(photo: Blob, order: ProbeOrder): Promise<ProbedPhoto> {
+    await this.load();
+    this.prepareWorker();
+    return this.worker.with({ limit: probeLimit }).probe(photo, order);
   }
 
   private async fetchModel(signal: AbortSignal) {

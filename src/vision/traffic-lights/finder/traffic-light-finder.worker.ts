@@ -1,8 +1,9 @@
 import { FramePull } from "../../../platform/frames/frame-pull.ts";
-import { serveFunctions } from "../../../platform/workers/serve-functions.ts";
+import { handOver, serveFunctions } from "../../../platform/workers/serve-functions.ts";
 import { LampEngine, type Look } from "./engine/lamp-engine.ts";
 import { warmUp } from "./engine/warm-up.ts";
 import { LightWatch, type WatchOrder } from "./light-watch.ts";
+import type { ProbedLights, ProbeOrder } from "./photo/photo-probe.ts";
 import type { Picture } from "./picture.ts";
 import { Turns, type TurnKind } from "./turns.ts";
 
@@ -22,6 +23,15 @@ async function pictureOf(frame: WatchedFrame): Promise<Picture> {
   const { pixels, width, height } = await camera.next({ id: frame, fit: "whole", format: "rgba" });
   return { rgba: pixels, width, height };
 }
+
+/** What was found on a photo, and the photo, made small to be shown. */
+export type ProbedPhoto = ProbedLights & {
+  readonly width: number;
+  readonly height: number;
+  readonly picture: ImageBitmap;
+};
+/** The photo that was chosen last: nobody waits for the one before. */
+let newestProbe = 0;
 
 let current: { readonly id: string; readonly watch: LightWatch } | undefined;
 
@@ -45,6 +55,23 @@ const functions = {
   },
 
   detect: (picture: Picture) => detectorFor("photo")(picture, "first"),
+
+  probe: async (photo: Blob, order: ProbeOrder) => {
+    const probe = ++newestProbe;
+    const take = <T>(work: () => T) => {
+      if (probe !== newestProbe) throw new Error("Another photo was chosen");
+      return turns.take("photo", work);
+    };
+    // Only developers ask for it.
+    const [{ readPhoto }, { probePhoto }] = await Promise.all([
+      import("./photo/read-photo.ts"),
+      import("./photo/photo-probe.ts"),
+    ]);
+    const { picture, preview } = await readPhoto(photo, take);
+    const lights = await probePhoto(picture, order, (piece, look) => take(() => engine.detect(piece, 0.45, 0.2, look)));
+    const { width, height } = picture;
+    return handOver<ProbedPhoto>({ ...lights, width, height, picture: preview }, preview);
+  },
 };
 export type TrafficLightFinderFunctions = typeof functions;
 

@@ -6,19 +6,21 @@ import type { PageOpener } from "../../../core/page-route.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import { whileShown } from "../../../core/shown.ts";
+import { Listeners } from "../../../platform/listeners.ts";
 import type { AudioSession } from "../../../platform/sound/audio-session.ts";
 import { TimeLimitError, withTimeLimit } from "../../../platform/time-limit.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
 import { askToWait, runsUntilStopped } from "../../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
+import type { DetectStrategy } from "../finder/detect-strategy.ts";
 import { TrafficLightExposure, type TrafficLightExposureMode } from "../traffic-light-exposure.ts";
 import {
   TrafficLightPipeline,
   type LiveFinder,
   type PipelineEvent,
+  type PipelineFrameResult,
   type PipelineServices,
-  type TrafficLightPipelineConfig,
 } from "../traffic-light-pipeline.ts";
 import { signalUtterance } from "../trust-controller.ts";
 import { SteadyView } from "./steady-view.ts";
@@ -38,7 +40,7 @@ type Surroundings = {
 };
 
 const pageName = "traffic_light_det_screen";
-const config: TrafficLightPipelineConfig = { strategy: "twoSquare", contentGate: { isOn: true, threshold: 0.03 } };
+const gateOf = (threshold: number) => ({ isOn: threshold > 0, threshold });
 /** Nobody is kept on the page for longer, in milliseconds. */
 const loadLimit = 15_000;
 const startedEventPause = 60_000;
@@ -57,8 +59,11 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
     TrafficLightStopRequested: { replaces: "watch" },
     TrafficLightExposureModeChanged: { replaces: "exposure" },
   } as const;
+  /** What was seen on each frame, for developers. */
+  readonly frames = new Listeners<PipelineFrameResult>();
   private readonly exposure: TrafficLightExposure;
   private readonly view: SteadyView;
+  private pipeline: TrafficLightPipeline | undefined;
   private endWatch: (() => void) | undefined;
   private lockedBy: string | undefined;
   /** The page with the error lies over this one. */
@@ -71,7 +76,10 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
     private readonly services: TrafficLightDetServices,
     private readonly surroundings: Surroundings,
   ) {
-    super({ kind: "ready", signal: undefined, exposureMode: "day", effectiveExposureMode: "day" });
+    super({
+      ...{ kind: "ready", signal: undefined, exposureMode: "day", effectiveExposureMode: "day" },
+      ...{ nativeMode: false, detectStrategy: "twoSquare", contentGate: 0.03 },
+    });
     this.exposure = new TrafficLightExposure(services.camera);
     this.view = new SteadyView(services.camera);
   }
@@ -109,6 +117,12 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
         return undefined;
       case "TrafficLightExposureModeChanged":
         return this.chooseExposure(event.mode, work);
+      case "TrafficLightNativeModeChanged":
+        return this.change({ nativeMode: event.native });
+      case "TrafficLightDetectStrategyChanged":
+        return this.chooseStrategy(event.strategy);
+      case "TrafficLightContentGateChanged":
+        return this.chooseGate(Math.max(event.threshold, 0));
     }
   }
 
@@ -201,7 +215,10 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
 
   private watch() {
     const { camera, ...services } = this.services;
+    const { detectStrategy: strategy, contentGate } = this.state;
+    const config = { strategy, contentGate: gateOf(contentGate) };
     const pipeline = new TrafficLightPipeline({ ...services, frames: camera }, config);
+    this.pipeline = pipeline;
     const leaveResults = pipeline.results.add((event) => this.hear(event));
     pipeline.start();
     const stopFrames = camera.onFrame(
@@ -214,6 +231,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
       stopFrames();
       leaveResults();
       pipeline.dispose();
+      this.pipeline = undefined;
       void services.speech.stopAndClearQueue();
     };
   }
@@ -224,6 +242,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
       this.say("A00197");
       return this.tell("识别中断了，刚才可能漏掉了红绿灯，请重新开始");
     }
+    if (event.type === "frame") this.frames.tell(event);
     const signal = event.type === "frame" ? event.signal : undefined;
     if (signal !== this.state.signal) this.change({ signal });
   }
@@ -273,6 +292,20 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
     if (this.surroundings.tab.shown.isShown && camera.isCameraReady && finder.isLoaded) {
       await this.exposure.applyExposureMode(effectiveExposureMode);
     }
+  }
+
+  private chooseStrategy(detectStrategy: DetectStrategy) {
+    if (detectStrategy === this.state.detectStrategy) return;
+    this.change({ detectStrategy });
+    this.pipeline?.setDetectStrategy(detectStrategy);
+    log(`detect strategy -> ${detectStrategy}`);
+  }
+
+  private chooseGate(contentGate: number) {
+    if (contentGate === this.state.contentGate) return;
+    this.change({ contentGate });
+    this.pipeline?.setContentGate(gateOf(contentGate));
+    log(`content gate -> ${contentGate > 0 ? `on@${contentGate}` : "off"}`);
   }
 
   private publishStarted(mode: string) {

@@ -1,3 +1,4 @@
+import type { DetectStrategy } from "../finder/detect-strategy.ts";
 import type { LightLabel } from "../finder/traffic-light.ts";
 import type { EffectiveExposureMode, TrafficLightExposureMode } from "../traffic-light-exposure.ts";
 
@@ -9,6 +10,11 @@ export type TrafficLightDetState = {
   /** What the user has chosen. */
   readonly exposureMode: TrafficLightExposureMode;
   readonly effectiveExposureMode: EffectiveExposureMode;
+  /** For developers: other labels, and no picture of the signal. What is heard and felt goes on. */
+  readonly nativeMode: boolean;
+  /** Developers may look in another way, and at other frames: below the gate's threshold one is left out, 0 is no gate. */
+  readonly detectStrategy: DetectStrategy;
+  readonly contentGate: number;
 };
 
 export type TrafficLightDetEvent =
@@ -17,4 +23,7 @@ export type TrafficLightDetEvent =
   | { type: "TrafficLightToggleRequested" }
   | { type: "TrafficLightStartRequested" | "TrafficLightStopRequested" }
   | { type: "TrafficLightErrorDismissed" }
-  | { type: "TrafficLightExposureModeChanged"; mode: TrafficLightExposureMode };
+  | { type: "TrafficLightExposureModeChanged"; mode: TrafficLightExposureMode }
+  | { type: "TrafficLightNativeModeChanged"; native: boolean }
+  | { type: "TrafficLightDetectStrategyChanged"; strategy: DetectStrategy }
+  | { type: "TrafficLightContentGateChanged"; threshold: number };

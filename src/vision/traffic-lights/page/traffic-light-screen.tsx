@@ -1,7 +1,9 @@
-import { useRef } from "react";
+import { useRef, useState, useSyncExternalStore } from "react";
+import type { DebugService } from "../../../core/debug-service.ts";
 import { translateKey } from "../../../core/language/translations.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useIsShown } from "../../../ui/behaviours/use-shown.ts";
+import { developerPart } from "../../../ui/modules/developer-part.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { CameraPermissionGate } from "../../../ui/permissions/camera-permission-gate.tsx";
 import { PillButton } from "../../../ui/pieces/pill-button.tsx";
@@ -11,6 +13,7 @@ import { useCamera } from "../../camera/preview/use-camera.ts";
 import { useLateCameraNotice } from "../../camera/preview/use-late-camera-notice.ts";
 import { useWayBack } from "../../camera/preview/use-way-back.ts";
 import { green, red } from "../finder/traffic-light.ts";
+import type { DebugToolsServices } from "./debug/debug-tools.tsx";
 import { QuietButton } from "./quiet-button.tsx";
 import { TrafficLightDetBloc, type TrafficLightDetServices } from "./traffic-light-det-bloc.ts";
 import styles from "./traffic-light-screen.module.css";
@@ -22,8 +25,14 @@ const lampPictures = {
 } as const;
 
 type TrafficLightScreenProps = TabPageProps & {
-  services: TrafficLightDetServices & { readonly vibration: { lightImpactFeedback(): Promise<void> } };
+  services: TrafficLightDetServices &
+    DebugToolsServices & {
+      readonly vibration: { lightImpactFeedback(): Promise<void> };
+      readonly debug: DebugService;
+    };
 };
+
+const LateDebugTools = developerPart(() => import("./debug/debug-tools.tsx").then(({ DebugTools }) => DebugTools));
 
 /** The whole picture is one button: a tap begins to watch the crossing, the next one ends it. */
 export function TrafficLightScreen({ tab, services }: TrafficLightScreenProps) {
@@ -32,43 +41,57 @@ export function TrafficLightScreen({ tab, services }: TrafficLightScreenProps) {
   const { audioSession } = platform;
   useCamera(camera);
   const bloc = useBloc(() => new TrafficLightDetBloc(services, { tab, pages, announcer, audioSession }));
-  const { kind, signal, exposureMode, effectiveExposureMode } = useBlocState(bloc);
+  const { kind, signal, exposureMode, effectiveExposureMode, nativeMode } = useBlocState(bloc);
+  const isDeveloper = useSyncExternalStore(services.debug.subscribe, () => services.debug.developerMode);
+  const [viewfinder, setViewfinder] = useState<HTMLElement | null>(null);
   const picture = useRef<HTMLButtonElement>(null);
   const { isCameraReady } = camera;
   useWayBack(picture, isCameraReady);
   useLateCameraNotice(useIsShown() && !isCameraReady);
 
-  if (!isCameraReady) return <CameraPermissionGate action="检测红绿灯" />;
+  // The camera goes while a photo is being chosen: the tools stay, and wait for their place.
+  const tools = isDeveloper && <LateDebugTools bloc={bloc} services={services} place={viewfinder} />;
+  if (!isCameraReady) {
+    return (
+      <>
+        <CameraPermissionGate action="检测红绿灯" />
+        {tools}
+      </>
+    );
+  }
   const chooseExposure = (mode: "day" | "night") => {
     void vibration.lightImpactFeedback();
     bloc.add({ type: "TrafficLightExposureModeChanged", mode });
   };
   return (
-    <div className={styles["screen"]}>
-      <div className={styles["viewfinder"]}>
-        <div className={styles["picture"]} data-night={effectiveExposureMode === "night"}>
-          <AdvancedCameraPreview camera={camera} />
+    <>
+      <div className={styles["screen"]}>
+        <div ref={setViewfinder} className={styles["viewfinder"]}>
+          <div className={styles["picture"]} data-night={effectiveExposureMode === "night"}>
+            <AdvancedCameraPreview camera={camera} />
+          </div>
+          <div className={styles["notice"]} aria-hidden="true">
+            {signal !== undefined && !nativeMode && <img src={platform.assets.url(lampPictures[signal])} alt="" />}
+            {kind === "loading" && (
+              <>
+                <TurningRing />
+                正在初始化...
+              </>
+            )}
+            {(kind === "ready" || kind === "starting") && translateKey("A00198")}
+          </div>
+          <QuietButton
+            ref={picture}
+            label={translateKey(kind === "running" ? "A00199" : "A00198")}
+            onPress={() => bloc.add({ type: "TrafficLightToggleRequested" })}
+          />
         </div>
-        <div className={styles["notice"]} aria-hidden="true">
-          {signal !== undefined && <img src={platform.assets.url(lampPictures[signal])} alt="" />}
-          {kind === "loading" && (
-            <>
-              <TurningRing />
-              正在初始化...
-            </>
-          )}
-          {(kind === "ready" || kind === "starting") && translateKey("A00198")}
+        <div className={styles["light"]}>
+          <PillButton label="白天" selected={exposureMode !== "night"} onPress={() => chooseExposure("day")} />
+          <PillButton label="夜晚" selected={exposureMode === "night"} onPress={() => chooseExposure("night")} />
         </div>
-        <QuietButton
-          ref={picture}
-          label={translateKey(kind === "running" ? "A00199" : "A00198")}
-          onPress={() => bloc.add({ type: "TrafficLightToggleRequested" })}
-        />
       </div>
-      <div className={styles["light"]}>
-        <PillButton label="白天" selected={exposureMode !== "night"} onPress={() => chooseExposure("day")} />
-        <PillButton label="夜晚" selected={exposureMode === "night"} onPress={() => chooseExposure("night")} />
-      </div>
-    </div>
+      {tools}
+    </>
   );
 }

@@ -1,0 +1,22 @@
+import { useState } from "react";
+import { developerPart } from "../../../ui/modules/developer-part.tsx";
+import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
+import type { JourneyBloc } from "../journey-bloc.ts";
+
+const LatePanel = developerPart(() =>
+  import("./walking-debug-panel.tsx").then(({ WalkingDebugPanel }) => WalkingDebugPanel),
+);
+
+/** Closed, it is a button and nothing more. */
+export function DebugPanelPlace(props: { engine: NavigationEngine; bloc: JourneyBloc }) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <PushButton aria-expanded={isOpen} onPress={() => setOpen(!isOpen)}>
+        {isOpen ? "关闭调试面板" : "调试面板"}
+      </PushButton>
+      {isOpen && <LatePanel {...props} />}
+    </>
+  );
+}

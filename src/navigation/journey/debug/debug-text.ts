@@ -1,0 +1,16 @@
+import { printed } from "../../../core/printed-form.ts";
+
+/** What one tab shows: lines under a heading. */
+export type DebugSection = { readonly heading?: string; readonly lines: readonly string[] };
+
+/** Before the link that the walker is on. */
+export const currentMark = "▶ ";
+
+/** Local time, as 15:08:09.042. */
+export function formatDebugTime(time: Date) {
+  const clock = [time.getHours(), time.getMinutes(), time.getSeconds()].map((part) => String(part).padStart(2, "0"));
+  return `${clock.join(":")}.${String(time.getMilliseconds()).padStart(3, "0")}`;
+}
+
+export const quoted = (text: string | undefined) => `"${text ?? ""}"`;
+export const orUnknown = (value: unknown) => (value === undefined ? "?" : printed(value));

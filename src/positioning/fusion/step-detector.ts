@@ -1,0 +1,71 @@
+import { print } from "../../core/print.ts";
+import { Listeners } from "../../platform/listeners.ts";
+import type { MotionSample, MotionSensors } from "../../platform/motion-sensors.ts";
+
+/** How hard a step shook the phone, in m/s², gravity included. */
+export type StepEvent = { readonly peak: number; readonly valley: number };
+
+const printStepEvent = ({ peak, valley }: StepEvent) =>
+  `StepEvent(peak=${peak.toFixed(2)}, valley=${valley.toFixed(2)})`;
+
+export const sensorPeriod = 20;
+const windowSize = 20;
+const leastSwing = 1;
+/** Milliseconds between two steps of a walk. */
+const stepTime = { least: 200, most: 2000 };
+
+/** Finds steps in the ups and downs that a walk gives the phone. */
+export class StepDetector {
+  readonly steps = new Listeners<StepEvent>();
+  private filtered = 0;
+  private isRising = false;
+  private window: number[] = [];
+  private peak = 0;
+  private valley = Number.MAX_VALUE;
+  private lastStep: number | undefined;
+  private leaveSensor: (() => void) | undefined;
+
+  constructor(private readonly sensors: Pick<MotionSensors, "accelerometer">) {}
+
+  start() {
+    if (this.leaveSensor) return;
+    [this.filtered, this.isRising, this.window, this.lastStep] = [0, false, [], undefined];
+    [this.peak, this.valley] = [0, Number.MAX_VALUE];
+    this.leaveSensor = this.sensors.accelerometer(sensorPeriod, (sample) => this.feel(sample));
+    print("StepDetector: 启动 (50Hz, 窗口=20, 最低阈值=1.0)");
+  }
+
+  stop() {
+    if (!this.leaveSensor) return;
+    this.leaveSensor();
+    this.leaveSensor = undefined;
+    print("StepDetector: 已停止");
+  }
+
+  private feel({ x, y, z, time }: MotionSample) {
+    const before = this.filtered;
+    const strength = Math.hypot(x, y, z);
+    const filtered = before === 0 ? strength : 0.3 * strength + 0.7 * before;
+    this.window = [...this.window, filtered].slice(-windowSize);
+    const [wasRising, isRising] = [this.isRising, filtered > before];
+    [this.filtered, this.isRising] = [filtered, isRising];
+    if (wasRising && !isRising) {
+      [this.peak, this.valley] = [before, filtered];
+    } else if (isRising && !wasRising) {
+      const swing = Math.max(...this.window) - Math.min(...this.window);
+      const step = { peak: this.peak, valley: this.valley };
+      [this.peak, this.valley] = [0, Number.MAX_VALUE];
+      if (step.peak > 0 && step.peak - step.valley > leastSwing + 0.4 * swing) this.judge(step, time);
+    } else if (filtered < this.valley) this.valley = filtered;
+  }
+
+  private judge(step: StepEvent, time: number) {
+    const since = time - (this.lastStep ?? time - stepTime.least);
+    if (since < stepTime.least) return;
+    this.lastStep = time;
+    // The first one after a rest may be a jolt; the next one shows that somebody walks on.
+    if (since > stepTime.most) return;
+    print(() => `StepDetector: 检测到步伐 ${printStepEvent(step)}`);
+    this.steps.tell(step);
+  }
+}

@@ -1,0 +1,47 @@
+import type { Picture } from "../picture.ts";
+
+/** What a phone can hold beside the picture itself. A larger photo is read smaller. */
+const mostPixels = 50_000_000;
+const stripHeight = 640;
+/** The longer side of the picture that is shown. */
+const shownSide = 1600;
+
+type Size = Pick<Picture, "width" | "height">;
+
+const scaled = ({ width, height }: Size, scale: number) => ({
+  width: Math.max(1, Math.round(width * Math.min(1, scale))),
+  height: Math.max(1, Math.round(height * Math.min(1, scale))),
+});
+
+/**
+ * Opens a photo once, upright as it was held: its pixels for the search, and a small one to show. `pause` lets other work of
+ * this thread go on between two strips.
+ */
+export async function readPhoto(photo: Blob, pause: <T>(work: () => T) => Promise<T>) {
+  const bitmap = await createImageBitmap(photo).catch((error: unknown) => {
+    throw new Error("无法解码相册图片像素", { cause: error });
+  });
+  try {
+    const { width, height } = scaled(bitmap, Math.sqrt(mostPixels / (bitmap.width * bitmap.height)));
+    const shown = scaled({ width, height }, shownSide / Math.max(width, height));
+    const preview = await createImageBitmap(bitmap, {
+      resizeWidth: shown.width,
+      resizeHeight: shown.height,
+      resizeQuality: "medium",
+    });
+    const rgba = new Uint8ClampedArray(width * height * 4);
+    const canvas = new OffscreenCanvas(width, Math.min(height, stripHeight));
+    const context = canvas.getContext("2d", { willReadFrequently: true })!;
+    for (let top = 0; top < height; top += canvas.height) {
+      const rows = Math.min(canvas.height, height - top);
+      await pause(() => {
+        context.clearRect(0, 0, width, canvas.height);
+        context.drawImage(bitmap, 0, -top, width, height);
+        rgba.set(context.getImageData(0, 0, width, rows).data, top * width * 4);
+      });
+    }
+    return { picture: { rgba, width, height }, preview };
+  } finally {
+    bitmap.close();
+  }
+}
