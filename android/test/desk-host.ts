@@ -38,7 +38,8 @@ export async function openDeskHost(settings: Readonly<Record<string, string>> = 
   await next("ready");
   const host = new Host(port as unknown as MessagePort);
   const channels = new MethodChannels();
-  await host.provide(channels);
+  // With an old engine there is no page.
+  if (!settings["engine"]) await host.provide(channels);
   // There a worker makes texts of the bytes.
   channels.provide("kestrova/image_saver", {
     saveImageToGallery: ({ imageBytes, ...image }: { imageBytes: Uint8Array }) =>

@@ -173,6 +173,11 @@ test("a photo is chosen, a chooser that was left answers, and the newest one is 
   expect(await fetched({ address: "/host/files/../secrets", name: "" })).toMatchObject({ status: 404 });
 });
 
+test("an engine too old for the app is told aloud, before anything fails", async () => {
+  await open({ engine: "100" });
+  await until({ spoken: ["请先更新手机的系统组件 Android System WebView"] });
+});
+
 test("a link that no app takes answers false", async () => {
   const { act, host } = await open();
   const follow = (url: string) => host.call("host/links", "open", { url });

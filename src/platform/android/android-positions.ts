@@ -45,6 +45,11 @@ export class AndroidPositions implements PositionSource {
   private start() {
     const withMovement = fillInMovement();
     let isWatching = true;
+    let stop = () => {};
+    const end = () => {
+      isWatching = false;
+      stop();
+    };
     const tell = async (fix: TimedFix) => {
       const converted = await toMapCoordinates(fix);
       if (!isWatching) return;
@@ -52,17 +57,20 @@ export class AndroidPositions implements PositionSource {
       this.fixes.tell(this.last);
     };
     const failed = (error: unknown) => isWatching && this.failures.tell(error);
-    const stop = this.host.listen(
-      "host/position_events",
-      (event: TimedFix | { readonly error: string }) => {
-        if ("error" in event) failed(new PlatformError(event.error, "The phone knows no position"));
-        else tell(event).catch(() => failed(new PlatformError("POSITION_UNAVAILABLE", "gcoord")));
-      },
-      failed,
-    );
-    return () => {
-      isWatching = false;
-      stop();
+    /** Whoever watches next tries again: the person may have changed their mind. */
+    const refused = (error: unknown) => {
+      if (this.end === end) this.end = undefined;
+      failed(error);
+      end();
     };
+    const hear = (event: TimedFix | { readonly error: string }) => {
+      if ("error" in event) failed(new PlatformError(event.error, "The phone knows no position"));
+      else tell(event).catch(() => failed(new PlatformError("POSITION_UNAVAILABLE", "gcoord")));
+    };
+    // As a browser does, which asks the person by itself.
+    this.host.call("host/permissions", "request", { kind: "locationWhenInUse" }).then(() => {
+      if (isWatching) stop = this.host.listen("host/position_events", hear, refused);
+    }, refused);
+    return end;
   }
 }

@@ -23,7 +23,8 @@ final class Connectivity implements Bridge.Methods, Bridge.Source {
 
     private JSONArray kinds() {
         JSONArray kinds = new JSONArray();
-        NetworkCapabilities now = manager.getNetworkCapabilities(manager.getActiveNetwork());
+        Network active = manager.getActiveNetwork();
+        NetworkCapabilities now = active == null ? null : manager.getNetworkCapabilities(active);
         if (now != null) {
             for (int i = 0; i < KINDS.length; i++) if (now.hasTransport(i)) kinds.put(KINDS[i]);
             if (kinds.length() == 0) kinds.put("other");
