@@ -164,6 +164,7 @@ export class MainNavigator implements AppRouteDelegate {
     const old = this.lastKnownTab;
     if (type !== "TabSwitchingState" || tab === old) return;
     print(() => `MainScreen: Tab 切换中 ${printTabId(old)} -> ${printTabId(tab)}`);
+    this.services.routes.leaveTarget();
     this.shownTab.choose(undefined);
     this.lastKnownTab = tab;
     this.afterNextFrame(() => this.show(tab));

@@ -123,4 +123,10 @@ test("the arrival is told when the page is there, 800 ms after the start at the 
   taken[3]!.arrive();
   vi.advanceTimersByTime(5000);
   expect(spoken).toHaveLength(2);
+
+  service.dispatch(appRouteTarget(["chat"]));
+  taken[4]!.arrive();
+  service.leaveTarget();
+  vi.advanceTimersByTime(5000);
+  expect(spoken).toHaveLength(2);
 });

@@ -134,6 +134,11 @@ export class AppRouteService {
     });
   }
 
+  /** The user has gone on by themselves: where a route has led them is old news. */
+  leaveTarget() {
+    clearTimeout(this.arrival.timer);
+  }
+
   /** Once the main screen stands. */
   retryPending() {
     const { pendingQuickAction: action, pendingDeepLink: link } = this;

@@ -149,6 +149,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
 
   private async becomeInvisible() {
     log("页面变为不可见，暂停相机");
+    clearTimeout(this.announcementTimer);
     this.volumeKeys.release();
     this.change({ isVisible: false });
     await this.adjustCamera();
@@ -203,6 +204,9 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
       return;
     }
     log(() => `切换模式 ${printRecognitionType(type)} -> ${printRecognitionType(wanted)}`);
+    // What was to be said of another page is old news.
+    clearTimeout(this.announcementTimer);
+    this.services.routes.leaveTarget();
     // At once: whoever swipes through the modes hears the name that stands there now.
     if (isExploring(type) && isExploring(wanted)) {
       this.change({ type: wanted, exploreChoice: wanted });
@@ -219,7 +223,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     this.change({ isFlashDebouncing: true });
     this.flashTimer = setTimeout(() => {
       this.change({ isFlashDebouncing: false });
-      this.surroundings.announcer.announce(flashText(this.state.flashMode));
+      if (this.state.isVisible) this.surroundings.announcer.announce(flashText(this.state.flashMode));
     }, flashDebounce);
     const target = this.state.flashMode === "off" ? "torch" : "off";
     if (!(await this.camera.setFlashMode(target))) return;
