@@ -62,6 +62,12 @@ test("the newest photo counts; a broken one fails, and the finder goes on", { ti
   const pixels = new ImageData(new Uint8ClampedArray(picture.rgba), picture.width, picture.height);
   const street = await photograph(picture.width, picture.height, (context) => context.putImageData(pixels, 0, 0));
 
+  const isLoaded = () =>
+    finder.load().then(
+      () => true,
+      () => false,
+    );
+  await expect.poll(isLoaded, { timeout: 60_000 }).toBe(true);
   const overtaken = finder.probe(street, postprocessed);
   const newest = finder.probe(street, postprocessed);
   await expect(overtaken).rejects.toThrow("Another photo");
