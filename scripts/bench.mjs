@@ -3,5 +3,5 @@ import { installBrowser, installPackages, run } from "./set-up.mjs";
 
 installPackages();
 installBrowser();
-run("npx", ["vite", "build", "--logLevel", "error"]);
+run("npx", ["vite", "build", "--logLevel", "error", "--sourcemap", "hidden"]);
 run(process.execPath, ["--import", "tsx", "scripts/bench/run-bench.ts", ...process.argv.slice(2)]);

@@ -1,7 +1,8 @@
+import { shareOfApp } from "../app-share.ts";
 import { median, type Measurement } from "../measurement.ts";
 import { watchThread } from "../thread-time.ts";
 
-const seconds = 60;
+const seconds = 40;
 
 const guidedWalk: Measurement = async ({ openApp }) => {
   const page = await openApp();
@@ -39,9 +40,18 @@ const guidedWalk: Measurement = async ({ openApp }) => {
   );
   const spent = (await worked()) - before;
   if (delays.length === 0) throw new Error("Nothing was heard on the way");
+  // A real phone's map draws itself.
+  await page.addStyleTag({ content: "[aria-label=导航地图] { display: none }" });
+  const drawn = await watchThread(page, "LayoutDuration", "RecalcStyleDuration");
+  const run = await watchThread(page, "ScriptDuration");
+  const [drawnBefore, runBefore] = [await drawn(), await run()];
+  await page.waitForTimeout(seconds * 1000);
+  const [drawing, running] = [(await drawn()) - drawnBefore, (await run()) - runBefore];
+  const share = await shareOfApp(page, seconds / 2);
   return [
     ["from a position to the word that it causes", median(delays), "ms"],
-    ["the page's thread a second of a guided walk, the desk's map included", spent / seconds, "ms"],
+    ["the app's part of the page's thread, a second of a guided walk", (running * share + drawing) / seconds, "ms"],
+    ["the whole thread, with the simulated phone and its map", spent / seconds, "ms"],
   ];
 };
 export default guidedWalk;

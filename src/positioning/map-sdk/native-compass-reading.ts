@@ -24,4 +24,10 @@ const reading = z.object({
   ),
   timestamp: whole,
 });
-export const parseCompassReading = (map: unknown): NativeCompassReading => reading.parse(map);
+let last: { readonly map: unknown; readonly reading: NativeCompassReading } | undefined;
+
+/** Several listeners hear the same event, ten times a second: it is read once. */
+export function parseCompassReading(map: unknown): NativeCompassReading {
+  if (!last || last.map !== map) last = { map, reading: reading.parse(map) };
+  return last.reading;
+}

@@ -91,7 +91,8 @@ export class MapView {
   /** Draws again after the record has changed; `anew` if the ground looks different, too. */
   redraw(anew = false) {
     if (anew) this.painted = undefined;
-    if (this.isClosed) return;
+    // A map that nobody sees draws nothing: it catches up as soon as it is shown.
+    if (this.isClosed || !this.isShown) return;
     this.frame ||= requestAnimationFrame(() => {
       this.frame = 0;
       this.draw();
@@ -130,15 +131,18 @@ export class MapView {
   }
 
   private see(sight: Sight) {
+    this.place(sight);
+    this.redraw();
+  }
+
+  private place(sight: Sight) {
     this.sight = sight;
     const centre = this.scene!.projection.toLatLng(sight.centre);
     [this.record.centre, this.record.zoom] = [centre, zoomOf(sight.scale, centre.latitude)];
-    this.redraw();
   }
 
   private draw() {
     const { scene } = this;
-    // A map that nobody sees draws nothing.
     if (!scene || !this.isShown || this.element.clientWidth === 0) return;
     if (this.aim) {
       const { sight, isAnimated } = this.aim;
@@ -146,7 +150,7 @@ export class MapView {
       const to = sight(scene);
       this.travel = undefined;
       if (isAnimated && this.sight) this.travel = { from: this.sight, to, start: performance.now() };
-      else this.see(to);
+      else this.place(to);
     }
     if (this.travel) this.goOn(this.travel);
     if (!this.sight) return void (this.element.style.background = mapStyle(this.record.type).ground);
