@@ -5,6 +5,7 @@ import { Bloc } from "../../core/bloc.ts";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";
 import type { VolumeKeyActionSetting } from "../../core/configuration/shortcut-config.ts";
 import type { PageOpener } from "../../core/page-route.ts";
+import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { AppRouteService } from "../../core/routes/app-route-service.ts";
 import { appRouteTarget } from "../../core/routes/app-route-target.ts";
@@ -187,6 +188,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
   private async askForCamera() {
     if (this.isAskingForCamera || !this.state.isVisible) return;
     this.isAskingForCamera = true;
+    print("RecognitionScreen: 需要相机权限，跳转权限申请页面");
     await this.surroundings.pages.open(permissionRequestRoute, {
       permissions: ["camera"],
       title: "需要以下权限才能继续使用",

@@ -3,6 +3,7 @@ import { helpArticleRoute } from "../../account/help/help-article-route.ts";
 import type { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
 import { print } from "../../core/print.ts";
 import { translateKey } from "../../core/language/translations.ts";
+import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { ShownProvider } from "../../ui/behaviours/use-shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
@@ -25,6 +26,8 @@ type RecognitionScreenProps = TabPageProps & {
   subPages: readonly ShownSubPage[];
 };
 
+const albumTarget = appRouteTarget(["chat", "recognizeAlbumPhoto"]);
+
 /** The tab of the camera: one of several pages, and above and below it what they share. */
 export function RecognitionScreen({ tab, services, subPages }: RecognitionScreenProps) {
   const { pages, announcer, platform } = useUi();
@@ -35,7 +38,11 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
   );
   const navigator = useBloc(() => new RecognitionSubPages(bloc, subPages, tab.shown));
   const state = useBlocState(bloc);
-  useTabPage(tab, { openRoute: (target) => navigator.openRoute(target) });
+  useTabPage(tab, {
+    // A photo that is already there needs no camera.
+    openRoute: (target) =>
+      target.actionId === "album" ? services.routes.dispatch(albumTarget) : navigator.openRoute(target),
+  });
 
   const { type } = state;
   // Made once, when first wanted: a change on this page must not draw them anew.
@@ -68,6 +75,8 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
           selected={entryOf(type)}
           onChange={(target) => {
             if (target !== entryOf(type)) bloc.add({ type: "SwitchRecognitionType", target, fromRoute: false });
+            else if (target === type) print("RecognitionScreen: 点击了当前页面本体，忽略");
+            else print(() => `RecognitionScreen: 点击了当前共享入口(${type}->${target})，忽略`);
           }}
           screenReaders={services.screenReaders}
           isHuaweiOrHonorDevice={camera.isHuaweiOrHonorDevice}

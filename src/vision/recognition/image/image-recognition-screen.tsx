@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { CameraPermissionGate } from "../../../ui/permissions/camera-permission-gate.tsx";
+import { print } from "../../../core/print.ts";
 import { translateKey } from "../../../core/language/translations.ts";
 import { useBack } from "../../../ui/behaviours/use-back.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
@@ -36,7 +37,9 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
   const state = useBlocState(bloc);
   useTabPage(tab, {
     openRoute: ({ actionId, params }) => {
-      if (actionId === "capture") bloc.add({ type: "AutoCaptureRequested", question: params["question"] });
+      if (actionId !== "capture") return print(() => `RecognitionScreen: 未知动作: ${actionId}`);
+      print("RecognitionScreen: 执行自动拍照动作");
+      bloc.add({ type: "AutoCaptureRequested", question: params["question"] });
     },
   });
   const press = useHoldOrTap({
