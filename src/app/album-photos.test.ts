@@ -68,8 +68,42 @@ test.each([
   expect(app.phone.platform.files.exists(path)).toBe(true);
 });
 
-test("what is no picture is never sent, and the next photo works", async () => {
-  const { bloc, pages } = await openAlbumPage("no picture");
+/** Two colours for each pixel: as many pixels as a large camera has, in a small file. */
+function bitmap(width: number, height: number) {
+  const start = 62;
+  const bytes = new Uint8Array(start + Math.ceil(width / 32) * 4 * height);
+  const header = new DataView(bytes.buffer);
+  bytes.set(new TextEncoder().encode("BM"));
+  for (const [place, value] of Object.entries({ 2: bytes.length, 10: start, 14: 40, 18: width, 22: height })) {
+    header.setUint32(Number(place), value, true);
+  }
+  for (const place of [26, 28]) header.setUint16(place, 1, true);
+  return new Blob([bytes]);
+}
+
+/** With the note of a camera that was held on its side. */
+async function turnedPicture() {
+  const note = "\xff\xe1\0\x22Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0";
+  const jpeg = await picture("image/jpeg");
+  return new Blob([jpeg.slice(0, 2), Uint8Array.from(note, (letter) => letter.charCodeAt(0)), jpeg.slice(2)]);
+}
+
+test.each([
+  ["of 12,000 × 9,000 pixels", () => bitmap(12_000, 9000), { width: 1344, height: 1008 }],
+  ["taken on its side", turnedPicture, { width: 200, height: 300 }],
+] as const)("a photo %s arrives upright, in the size that is read", async (_, make, size) => {
+  const { bloc } = await openAlbumPage(await make());
+  await answerWith("一扇门。");
+  bloc.add({ type: "Tapped" });
+  await expect.poll(app.spoken, { timeout: 80_000 }).toContain("一扇门。");
+  expect(await received()).toMatchObject({ picture: size });
+});
+
+test.each([
+  ["a text", "no picture"],
+  ["a format that no browser opens", "\0\0\0\x18ftypheic\0\0\0\0mif1heic"],
+])("%s named as a photo is never sent, and the next photo works", async (_, content) => {
+  const { bloc, pages } = await openAlbumPage(content);
   const before = (await received()) as { times: number };
   bloc.add({ type: "Tapped" });
   await expect.poll(app.spoken).toEqual(["这张图片打不开，请换一张试试"]);

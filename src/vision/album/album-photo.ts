@@ -1,7 +1,7 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Files } from "../../platform/stores/files.ts";
-import type { ImageWork } from "../images/image-work.ts";
+import { patienceWithLargePhotos, type ImageWork } from "../images/image-work.ts";
 
 /** As many as phones' cameras have. More can't be told apart, and would fill the phone. */
 const mostPixels = 12_000_000;
@@ -19,7 +19,7 @@ export class AlbumPhoto {
   ) {
     this.picture = files
       .blob(path)
-      .then((file) => images.toJpeg(file, { mostPixels }, quality))
+      .then((file) => images.toJpeg(file, { mostPixels }, quality, patienceWithLargePhotos))
       .catch((error: unknown) => {
         print(() => `AlbumImageRecognitionScreen: ${printed(error)}`);
         return undefined;

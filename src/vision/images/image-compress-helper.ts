@@ -1,7 +1,7 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Files } from "../../platform/stores/files.ts";
-import type { ImageWork } from "./image-work.ts";
+import { patienceWithLargePhotos, type ImageWork } from "./image-work.ts";
 import type { ImageSize } from "./jpeg-size.ts";
 
 const mostPixels = 1_000_000;
@@ -25,7 +25,8 @@ export class ImageCompressHelper {
   /** The path of the JPEG or, of a file that can't be opened, of a plain copy. Fails only when not even that succeeds. */
   async compressImageFile(source: string, target: string) {
     try {
-      const jpeg = await this.work.toJpeg(await this.files.blob(source), { mostPixels }, quality);
+      const photo = await this.files.blob(source);
+      const jpeg = await this.work.toJpeg(photo, { mostPixels }, quality, patienceWithLargePhotos);
       if (jpeg) {
         const path = ensureJpgExtension(target);
         await this.files.write(path, jpeg);
