@@ -217,6 +217,17 @@ test.each(cuts)("%s, cut off by %s: all is silent and given back, and the next t
   expect([...locks]).toEqual(["runsUntilStopped"]);
 });
 
+test("whoever taps before the finder is loaded is told to wait, and when that is over", async () => {
+  const { announced, loads, pass, tap, user } = await openCrossing();
+  await pass(100);
+  tap();
+  expect(announced).toEqual(["请稍等"]);
+  loads[0]!.resolve();
+  await pass(40);
+  expect(announced.slice(1)).toEqual(["可以开始识别了"]);
+  expect(user.now.word).toBeUndefined();
+});
+
 test("a finder that can't be loaded is told once, and a tap loads it again and begins", async () => {
   const { bloc, loads, errors, announced, locks, pass, tap, user, events } = await openCrossing();
   await pass(100);

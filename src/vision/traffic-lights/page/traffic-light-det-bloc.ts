@@ -70,6 +70,8 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private isTelling = false;
   /** The finder couldn't be loaded. Tried again by itself, it would only fail again and again before the user. */
   private waitsForTap = false;
+  /** The user tapped too early, and was asked to wait. */
+  private isAwaited = false;
   private lastStartedEvent = -Infinity;
 
   constructor(
@@ -148,7 +150,9 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   }
 
   private async show(work: Work<TrafficLightDetState>) {
-    if (!this.waitsForTap) await this.load(work);
+    this.isAwaited = false;
+    if (this.waitsForTap || !(await this.load(work)) || !this.isAwaited) return;
+    this.surroundings.announcer.announce("可以开始识别了");
   }
 
   private hide() {
@@ -171,7 +175,9 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private toggle() {
     if (this.isOn) return this.stopIfOn();
     if (this.state.kind === "ready") return this.add({ type: "TrafficLightStartRequested" });
-    if (this.state.kind === "loading") askToWait(this.surroundings.announcer);
+    if (this.state.kind !== "loading") return undefined;
+    this.isAwaited = true;
+    askToWait(this.surroundings.announcer);
   }
 
   /** Whether the finder is there. If not, the user has been told. */
