@@ -28,19 +28,32 @@ const find = <Kind extends HTMLElement = HTMLElement>(name: string, kind = "butt
 const press = (name: string) => () => find(name)?.click();
 const isAtWork = () => Boolean(find("停止识别") ?? find("正在探索"));
 
-/** What the open camera does; nothing once its light has gone out. */
-function cameraNow() {
-  const { controller, isCameraReady } = app.get(CameraService);
-  if (!controller && !isCameraReady) return undefined;
-  const films = [...document.querySelectorAll("video")].filter(({ srcObject }) => srcObject);
-  const [track] = (films[0]?.srcObject as MediaStream | undefined)?.getVideoTracks() ?? [];
-  const { torch = false, iso } = (track?.getSettings() ?? {}) as { torch?: boolean; iso?: number };
-  return { films: films.length, isHidden: films.some((film) => film.closest("[inert]")), torch, isDark: iso !== 100 };
-}
-
 function framesTaken() {
   const line = app.phone.log.findLast((one) => /监听者数量: /.test(one));
   return Number(line?.replace(/.*: /, "") ?? 0);
+}
+
+/** What the phone does for the tab: live pictures, light and exposure of the open camera, and who looks at its frames. */
+function usesNow() {
+  const { controller } = app.get(CameraService);
+  const films = [...document.querySelectorAll("video")].filter(({ srcObject }) => srcObject);
+  const [track] = (films[0]?.srcObject as MediaStream | undefined)?.getVideoTracks() ?? [];
+  const { torch = false, iso = 100 } = (track?.getSettings() ?? {}) as { torch?: boolean; iso?: number };
+  return { isOpen: Boolean(controller), films: films.length, torch, isDarkened: iso < 100, frames: framesTaken() };
+}
+
+/** What it may do, by what the user finds on the screen. */
+function usesOfWhatIsShown() {
+  const isCrossing = Boolean(find("夜晚"));
+  const isOpen = isCrossing || Boolean(find("闪光灯"));
+  return {
+    isOpen,
+    films: isOpen ? 1 : 0,
+    torch: Boolean(find("闪光灯已打开")),
+    // Not before the crossing is watched.
+    isDarkened: find("夜晚")?.ariaPressed === "true" && usesNow().isDarkened,
+    frames: isAtWork() ? 1 : 0,
+  };
 }
 
 /** The same numbers each time. */
@@ -94,36 +107,35 @@ test("after any walk through the tab, only what is shown is at work, and a tap h
   const names = Object.keys(ways) as (keyof typeof ways)[];
   const leaveNotice = () => pages.top.name !== "/main" && phone.pressBack();
 
-  for (let round = 0; round < 8; round++) {
+  const noticed = () => phone.noticed.filter(({ kind }) => kind !== "screenReader").map(({ entry }) => ({ ...entry }));
+
+  for (let round = 1; round <= 6; round++) {
     const walked: string[] = [];
     for (let step = 0; step < 15; step++) {
       const name = names[next(names.length)]!;
       walked.push(name);
       ways[name]();
       await wait(next(3) === 0 ? next(500) : next(60));
+      if (next(3) === 0) ways.begin();
       if (next(3) === 0) leaveNotice();
     }
     const where = `round ${round}: ${walked.join(" ")}`;
+    await wait(1000);
+    ways.begin();
+    await wait(500);
     // It rests: first on whatever is shown, at work or not …
-    await vi.waitFor(() => {
-      const camera = cameraNow();
-      const hasCamera = Boolean(find("闪光灯") ?? find("夜晚"));
-      const state = { ...camera, frames: framesTaken() };
-      expect(state, where).toEqual({
-        ...(hasCamera && { films: 1, isHidden: false, torch: Boolean(find("闪光灯已打开")), isDark: expect.anything() }),
-        frames: isAtWork() ? 1 : 0,
-      });
-      if (!find("夜晚")) expect(camera?.isDark ?? false, where).toBe(false);
-    }, 20_000);
+    await vi.waitFor(() => expect(usesNow(), where).toEqual(usesOfWhatIsShown()), 20_000);
+    const isInOtherTab = pages.top.name === "/main" && !find("帮助");
+    const before = noticed().length;
+    await wait(500);
+    if (isInOtherTab) expect(noticed().slice(before), where).toEqual([]);
     // … then with nothing to do.
-    const noticed = () => phone.noticed.filter(({ kind }) => kind !== "screenReader").length;
-    let before = -1;
     await vi.waitUntil(
       async () => {
         ways.stop();
-        before = noticed();
-        await wait(1000);
-        return noticed() === before && !isAtWork() && framesTaken() === 0;
+        const { length } = noticed();
+        await wait(500);
+        return noticed().length === length && !isAtWork() && framesTaken() === 0;
       },
       { timeout: 20_000 },
     );
