@@ -48,6 +48,13 @@ const cases: Record<string, Case> = {
       await expect.element(albumButton()).toHaveFocus();
     },
   },
+  "a link asks the camera's page for the album, and no photo is chosen": {
+    way: async () => {
+      app.phone.photoLibrary.pick = async () => undefined;
+      app.phone.openLink("kestrova://lookout?action=album");
+      await expect.element(albumButton()).toHaveFocus();
+    },
+  },
   "the album is empty": {
     way: () => {
       app.phone.photoLibrary.photos.length = 0;

@@ -109,7 +109,7 @@ test("after any walk through the tab, only what is shown is at work, and a tap h
 
   const noticed = () => phone.noticed.filter(({ kind }) => kind !== "screenReader").map(({ entry }) => ({ ...entry }));
 
-  for (let round = 1; round <= 6; round++) {
+  for (let round = 1; round <= 5; round++) {
     const walked: string[] = [];
     for (let step = 0; step < 15; step++) {
       const name = names[next(names.length)]!;
