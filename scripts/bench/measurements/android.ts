@@ -12,13 +12,16 @@ const android: Measurement = async ({ openPage, developmentServer }) => {
       /* @vite-ignore */ `${location.origin}/src/platform/android/host.ts`
     )) as typeof import("../../../src/platform/android/host.ts");
     const { port1, port2 } = new MessageChannel();
-    port2.onmessage = () => {};
+    // The host lies in another process: what it receives costs the page nothing.
+    const code = "onmessage = ({ data }) => (data.onmessage = () => postMessage('received'))";
+    const receiver = new Worker(URL.createObjectURL(new Blob([code])));
+    receiver.postMessage(port2, [port2]);
     const host = new Host(port1);
     const photo = crypto.getRandomValues(new Uint8Array(1_000_000 >> 4));
-    const body = new Uint8Array(1_000_000).map((_, index) => photo[index % photo.length]!);
+    const body = new Blob(Array.from({ length: 16 }, () => photo));
     const send = () => {
       void host.callWithBytes("host/network", "request", { id: "photo", body });
-      return new Promise((resolve) => (port2.onmessage = resolve));
+      return new Promise((resolve) => (receiver.onmessage = resolve));
     };
     await send(); // starts the worker
     Object.assign(window, { send });

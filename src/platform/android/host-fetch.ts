@@ -40,11 +40,12 @@ export function hostFetch(host: Host): typeof fetch {
       cancel: callOff,
     });
     signal.addEventListener("abort", callOff);
-    const bytes = new Uint8Array(await request.arrayBuffer());
+    // Its bytes never come to the page.
+    const content = await request.blob();
     const args = { id, url, method, headers: Object.fromEntries(request.headers) };
     const answer =
-      bytes.length > 0
-        ? host.callWithBytes<Head>("host/network", "request", { ...args, body: bytes }, signal)
+      content.size > 0
+        ? host.callWithBytes<Head>("host/network", "request", { ...args, body: content }, signal)
         : host.call<Head>("host/network", "request", args);
     const aborted = new Promise<never>((_, reject) =>
       signal.addEventListener("abort", () => reject(signal.reason as Error), { once: true }),
