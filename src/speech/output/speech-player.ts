@@ -33,6 +33,8 @@ const settleTime = 100;
 /** An engine that gives no sign of life for so long is stuck; long texts get more, by their length. */
 const shortTextLimit = 12_000;
 const slowestCharacter = 400;
+/** What has begun so shortly before the app's return was told began with it. */
+const returning = 500;
 /** A call whose end nobody has told counts as over by then. */
 const longestInterruption = 600_000;
 /** No question takes longer: a recording whose end nobody has told must not silence the app for good. */
@@ -399,7 +401,8 @@ export class SpeechPlayer {
     print(() => `TTSManager: 应用切回前台，检查音频会话 (audioInterrupted=${this.interruptedAt !== undefined})`);
     // Some phones never tell the end of a call.
     this.interruptedAt = undefined;
-    if (current) {
+    // What a page says on the user's return is no leftover.
+    if (current && performance.now() - current.beganAt > returning) {
       print(() => `TTSManager: 检测到残留播放状态 (isPlaying=true, currentItem=${current.speech.text})，重置`);
       print("TTSManager: 重置原生 AVSpeechSynthesizer");
       await this.whileHeld(async () => {
