@@ -20,6 +20,10 @@ export function followUserScrolls(scroller: HTMLElement, { onStart, onEnd }: Use
   for (const type of ["wheel", "touchmove"]) listen(type, touched);
   // The scroll bar tells nothing of its own.
   listen("pointerdown", ({ target }) => target === scroller && touched());
+  // Whoever has gone elsewhere doesn't scroll any more: the keyboard that comes then moves the list by itself.
+  document.addEventListener("focusin", ({ target }) => !scroller.contains(target as Node) && (lastTouch = -Infinity), {
+    signal: life.signal,
+  });
   listen("keydown", (event) => scrollKeys.includes((event as KeyboardEvent).key) && touched());
   listen("scroll", () => {
     if (start === undefined && performance.now() - lastTouch < reach) {
