@@ -64,7 +64,8 @@ test("each setting says its value at once, and again after a restart", async ({ 
     await control.click();
     await expect(control).toBeChecked();
     await press(page, "返回");
-    await expect(page.getByRole("button", { name: says, exact: true })).toBeVisible();
+    // The tile on the page below has the same name.
+    await expect(page.getByRole("button", { name: says, exact: true }).last()).toBeVisible();
   }
   for (const name of switches) await page.getByRole("switch", { name }).click();
 
@@ -72,6 +73,8 @@ test("each setting says its value at once, and again after a restart", async ({ 
   await press(page, /^导航，/);
   await expect(page.getByRole("button", { name: "沿途播报，已开启" })).toBeVisible();
   await press(page, "导航设置");
-  for (const [, , says] of changes) await expect(page.getByRole("button", { name: says, exact: true })).toBeVisible();
+  for (const [, , says] of changes) {
+    await expect(page.getByRole("button", { name: says, exact: true }).last()).toBeVisible();
+  }
   for (const name of switches) await expect(page.getByRole("switch", { name })).not.toBeChecked();
 });

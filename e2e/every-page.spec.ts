@@ -162,7 +162,11 @@ const places: Record<string, Place> = {
   "the way out": { presses: [/^设置，/, "退出登录", "退出登录"], shows: "登录" },
   "a shared picture": {
     presses: [/^识别，/],
-    after: async () => window.phone!.shareImage(await new OffscreenCanvas(400, 300).convertToBlob()),
+    after: async () => {
+      const canvas = new OffscreenCanvas(400, 300);
+      canvas.getContext("2d")!.fillRect(0, 0, 200, 300);
+      await window.phone!.shareImage(await canvas.convertToBlob());
+    },
     shows: "照片识别",
   },
   "the ways on foot": {

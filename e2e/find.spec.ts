@@ -2,7 +2,7 @@ import { expect, test, type Page } from "@playwright/test";
 
 const open = async (page: Page, user: string) => {
   await page.goto(`/?phone=simulated&user=${user}`);
-  await page.getByRole("button", { name: /^导航/ }).click();
+  await page.getByRole("button", { name: /^导航，/ }).click();
 };
 const lastWords = (page: Page) => page.evaluate(() => window.phone!.spoken.at(-1)?.text);
 

@@ -7,7 +7,7 @@ const hears = (page: Page, text: string | RegExp) =>
 
 async function setOut(page: Page, prepare = () => {}) {
   await page.goto("/?phone=simulated&user=ming");
-  await page.getByRole("button", { name: /^导航/ }).click();
+  await page.getByRole("button", { name: /^导航，/ }).click();
   await page.getByRole("button", { name: "搜索目的地" }).click();
   await expect(page.getByRole("textbox", { name: "搜索目的地" })).toBeFocused();
   await page.keyboard.type("兰汀银行");
@@ -38,7 +38,7 @@ test("a walk is led to the door, also from another tab, and ends when the user w
   await hears(page, "您已到达目的地，兰汀银行");
   await hears(page, /兰汀银行.*，距离\d+米/);
   expect((await heard(page)).filter((text) => text.startsWith("您已到达"))).toHaveLength(1);
-  await page.getByRole("button", { name: /^导航/ }).click();
+  await page.getByRole("button", { name: /^导航，/ }).click();
   await expect(page.getByText("已到达兰汀银行")).toBeVisible();
   await page.getByRole("button", { name: "退出导航" }).last().click();
   await hears(page, "导航已结束");

@@ -69,7 +69,7 @@ for (const wish of wishes) {
   if (words) {
     test(`${nameOf(wish)}: aloud`, async ({ page }) => {
       await openApp(page);
-      await page.getByRole("button", { name: /^导航/ }).click();
+      await page.getByRole("button", { name: /^导航，/ }).click();
       await expect(page.getByText("溪桥大道167号附近")).toBeVisible();
       await page.evaluate((text) => window.phone!.setSpeechText(text), words);
       await page.getByRole("button", { name: "语音输入" }).click();

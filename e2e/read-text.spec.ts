@@ -11,6 +11,7 @@ const spoken = (page: Page) => page.evaluate(() => window.phone!.spoken.map(({ t
 
 async function readNotice(page: Page) {
   await expect(button(page, "开始识别")).toBeVisible(slow);
+  await expect.poll(() => spoken(page), slow).toContain("已打开实时文字");
   await page.evaluate(() => void (window.phone!.cameraFilm = "page"));
   await button(page, "开始识别").click();
   await expect.poll(() => spoken(page), slow).toMatch(notice);

@@ -6,12 +6,11 @@ type Way = {
   tab: string;
   /** The title of the page before the user. */
   title: string;
-  says: string;
+  /** Nothing where what comes of it is told instead. */
+  says?: string;
   /** Where the focus is, if not on the title. */
   button?: string;
 };
-
-const album = { tab: "对话", title: "对话", says: "已打开手机相册", button: "从相册选照片" };
 
 const ways: Way[] = [
   { by: "kestrova://lookout", tab: "识别", title: "识别", says: "已打开拍照识别" },
@@ -22,8 +21,8 @@ const ways: Way[] = [
   { by: "kestrova://scan-card", tab: "识别", title: "识别", says: "已打开卡证拍照" },
   { by: "traffic_light_detection", tab: "识别", title: "识别", says: "已打开人行红绿灯" },
   { by: "kestrova://chat", tab: "对话", title: "对话", says: "已打开对话" },
-  { by: "kestrova://recognize-latest-photo", ...album },
-  { by: "kestrova://recognize-album-photo", ...album },
+  { by: "kestrova://recognize-latest-photo", tab: "对话", title: "对话" },
+  { by: "kestrova://recognize-album-photo", tab: "对话", title: "对话", button: "从相册选照片" },
   { by: "kestrova://navigation", tab: "导航", title: "导航", says: "已打开导航" },
   { by: "kestrova://settings", tab: "设置", title: "设置", says: "已打开设置" },
 ];
@@ -37,7 +36,7 @@ async function isThere(page: Page, { tab, title, says, button }: Way) {
   await expect(heading).toBeVisible();
   await expect(button ? page.getByRole("button", { name: button }) : heading).toBeFocused();
   await expect(page.getByRole("navigation").locator("[aria-current]")).toHaveText(tab);
-  await expect.poll(() => arrivals(page)).toEqual([says]);
+  await expect.poll(() => arrivals(page)).toEqual(says ? [says] : []);
   await expect(page.locator("[data-phase=leaving]")).toHaveCount(0);
 }
 

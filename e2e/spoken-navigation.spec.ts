@@ -15,7 +15,7 @@ test.use({
 
 test.beforeEach(async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
-  await page.getByRole("button", { name: /^导航/ }).click();
+  await page.getByRole("button", { name: /^导航，/ }).click();
   await expect(page.getByText("溪桥大道167号附近")).toBeVisible();
 });
 

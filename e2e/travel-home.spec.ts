@@ -7,7 +7,7 @@ test("whoever opens the tab hears where they are, which way they turn, and what 
   await page.goto("/?phone=simulated&user=ming");
   await expect(page.getByRole("navigation")).toBeVisible();
   await page.evaluate(() => window.phone!.setPermission("locationWhenInUse", "permanentlyDenied"));
-  await page.getByRole("button", { name: /^导航/ }).click();
+  await page.getByRole("button", { name: /^导航，/ }).click();
   await page.getByRole("button", { name: "返回" }).click();
   await expect(page.getByText("需要开启定位权限和运动与健身权限，才能导航")).toBeVisible();
   await expect(page.getByRole("button", { name: "去设置" })).toHaveCount(1);
@@ -33,7 +33,7 @@ test("whoever opens the tab hears where they are, which way they turn, and what 
   await expect.poll(() => newTexts(page)).toContain("已打开对话");
   // A second tap within 300 ms doesn't count.
   await expect(async () => {
-    await page.getByRole("button", { name: /^导航/ }).click();
+    await page.getByRole("button", { name: /^导航，/ }).click();
     await expect(page.getByText("正在获取位置，请稍候")).toBeVisible({ timeout: 2000 });
   }).toPass();
   await page.evaluate(() => {

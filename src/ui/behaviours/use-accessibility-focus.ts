@@ -4,6 +4,8 @@ import { usePage } from "../pages/page-context.ts";
 
 const afterEntrance = 100;
 const withoutEntrance = 300;
+/** How often anybody has been led somewhere. */
+let requests = 0;
 
 /** Brings the screen reader to one element once the page stands: a focus asked for during the entrance is lost. */
 export function useAccessibilityFocus(target: RefObject<HTMLElement | null>) {
@@ -29,6 +31,9 @@ export function useAccessibilityFocus(target: RefObject<HTMLElement | null>) {
         ? "AccessibilityFocusMixin: 动画完成回调触发"
         : "AccessibilityFocusMixin: route 存在但无动画，延迟请求焦点",
     );
+    const [before, requestsBefore] = [document.activeElement, requests];
+    // A link, for one, leads to a button of its own.
+    const wasLed = () => requests > requestsBefore && ![before, document.body].includes(document.activeElement);
     const presses = new AbortController();
     let hasPressed = false;
     for (const press of ["pointerdown", "keydown"]) {
@@ -38,7 +43,8 @@ export function useAccessibilityFocus(target: RefObject<HTMLElement | null>) {
       () => {
         presses.abort();
         // Whoever has pressed something by now stays there.
-        if (!hasPressed || document.activeElement === document.body) requestAccessibilityFocus(target.current);
+        const stays = (hasPressed && document.activeElement !== document.body) || wasLed();
+        if (!stays) requestAccessibilityFocus(target.current);
       },
       hasEntrance.current ? afterEntrance : withoutEntrance,
     );
@@ -53,6 +59,7 @@ export function useAccessibilityFocus(target: RefObject<HTMLElement | null>) {
 export function requestAccessibilityFocus(element: HTMLElement | null) {
   if (!element?.isConnected) return;
   if (element.tabIndex < 0 && !element.hasAttribute("tabindex")) element.tabIndex = -1;
+  requests++;
   element.focus({ preventScroll: false });
   print("AccessibilityFocusMixin: 已请求无障碍焦点");
 }
