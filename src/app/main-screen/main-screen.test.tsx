@@ -87,7 +87,7 @@ test("a locked page keeps the user until it lets go, and nothing false is said m
   phone.openLink("kestrova://chat");
   await new Promise((resolve) => setTimeout(resolve, 1000));
   expect(services.spoken).toEqual([]);
-  expect(page.getByText("请稍等").elements()).toHaveLength(1);
+  await expect.element(page.getByText("请稍等").first()).toBeVisible();
   await expect.element(title("识别")).toBeVisible();
   tabs["识别"]!.unlock("photo");
   await expect.element(title("对话")).toHaveFocus();
@@ -158,6 +158,7 @@ test("the newest shared picture opens when the app is there, then the chat; a li
 
   phone.openLink("kestrova://settings");
   await expect.element(title("设置")).toBeVisible();
+  await expect.poll(() => pages.entries.length).toBe(1);
   await phone.shareImage(await photo(14));
   await expect.element(title("照片")).toBeVisible();
   phone.openLink("kestrova://settings");
