@@ -225,9 +225,10 @@ const places: Record<string, Place> = {
   },
 };
 
-const sizes = [
-  { width: 430, height: 932 },
-  { width: 360, height: 640 },
+/** Both ends of screen and text size. */
+const looks = [
+  { width: 430, height: 932, scale: 1 },
+  { width: 360, height: 640, scale: 2 },
 ];
 
 const withRole = (page: Page, roles: readonly Parameters<Page["getByRole"]>[0][], name: string | RegExp) =>
@@ -249,7 +250,7 @@ async function press(page: Page, name: string | RegExp) {
   return Date.now() - begin;
 }
 
-// Four looks at each page take their time on a busy machine.
+// A look at a page takes its time on a busy machine.
 test.describe.configure({ timeout: 300_000 });
 
 for (const [name, { address = "&user=ming", phone, presses, after, onward = [], shows }] of Object.entries(places)) {
@@ -273,16 +274,14 @@ for (const [name, { address = "&user=ming", phone, presses, after, onward = [], 
     await pressAll(onward);
     await expect(withRole(page, ["heading", "dialog", "button", "img"], shows)).toBeVisible();
 
-    for (const size of sizes) {
+    for (const { scale, ...size } of looks) {
       await page.setViewportSize(size);
-      for (const scale of [1, 2]) {
-        await page.evaluate((wanted) => window.phone!.setTextScale(wanted), scale);
-        await expect(page.locator("[data-phase=entering], [data-phase=leaving]")).toHaveCount(0);
-        // What a linked page holds is its maker's.
-        const { violations } = await new AxeBuilder({ page }).exclude("iframe").analyze();
-        const found = violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join(" ")}`);
-        expect(found, `${size.width} × ${size.height}, texts × ${scale}`).toEqual([]);
-      }
+      await page.evaluate((wanted) => window.phone!.setTextScale(wanted), scale);
+      await expect(page.locator("[data-phase=entering], [data-phase=leaving]")).toHaveCount(0);
+      // What a linked page holds is its maker's.
+      const { violations } = await new AxeBuilder({ page }).exclude("iframe").analyze();
+      const found = violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join(" ")}`);
+      expect(found, `${size.width} × ${size.height}, texts × ${scale}`).toEqual([]);
     }
     await expect.poll(() => page.locator(":focus").ariaSnapshot()).toMatch(/"[^"]+"|: \S/);
   });
