@@ -1,5 +1,6 @@
 import AxeBuilder from "@axe-core/playwright";
 import { expect, test, type Page } from "@playwright/test";
+import { planTrip } from "./plan-trip.ts";
 
 /** A page or dialog, and how a person comes to it. A new one is a new line here. */
 type Place = {
@@ -22,12 +23,6 @@ const intoTheApp = ["同意", "知道了"];
 /** The way is free once there is an answer, and with it the button to ask more. */
 const toPhotoInChat = ["双击识别画面，双击并按住提问", "追问，双击并按住说话", /^对话，/];
 /** At an hour at which buses run. */
-async function planTrip() {
-  const headers = { "Content-Type": "application/json" };
-  await fetch("/local/clock", { method: "POST", headers, body: JSON.stringify({ time: "10:05" }) });
-  window.phone!.setPosition({ latitude: 31.195, longitude: 120.115 });
-  window.phone!.openLink("kestrova://navigation?action=calculate_routes&destination=远山超市&journey_type=transit");
-}
 const answers = (loginSdk: string) => `&loginSdk=${loginSdk}`;
 
 const places: Record<string, Place> = {

@@ -1,4 +1,5 @@
 import { expect, test } from "@playwright/test";
+import { planTrip } from "./plan-trip.ts";
 
 test("a walk is learned row by row with its places on the map, and set out on from there", async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
@@ -34,12 +35,7 @@ test("a walk is learned row by row with its places on the map, and set out on fr
 test("another line is read about on each page, and comes along on every way back", async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
   await page.getByRole("button", { name: /^导航，/ }).click();
-  await page.evaluate(async () => {
-    const headers = { "Content-Type": "application/json" };
-    await fetch("/local/clock", { method: "POST", headers, body: JSON.stringify({ time: "10:05" }) });
-    window.phone!.setPosition({ latitude: 31.195, longitude: 120.115 });
-    window.phone!.openLink("kestrova://navigation?action=calculate_routes&destination=远山超市&journey_type=transit");
-  });
+  await page.evaluate(planTrip);
   await page.getByRole("button", { name: /搭乘9路环线或305路/ }).click();
   await page.getByRole("button", { name: "路线详情" }).click();
   const line = page.getByRole("slider", { name: "线路" });

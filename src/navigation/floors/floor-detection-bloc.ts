@@ -71,6 +71,8 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   private wantedId: string | undefined;
   /** The user has chosen the lift by hand: the position doesn't change it while they stay. */
   private isManual = false;
+  /** Counts them: a lift that was found for the last one is none of the next one's. */
+  private users = 0;
   private displacedOrigin: string | undefined;
   /** Another page measures floors: what is sampled meanwhile says nothing of this one. */
   private isPaused = false;
@@ -100,6 +102,7 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     this.keep(
       data.onUserChange(() => {
         this.endRide();
+        this.users++;
         this.wantedId = undefined;
         this.isManual = false;
         this.add({ type: "FloorBuildingsReloaded" });
@@ -258,7 +261,9 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   /** Indoors a position may be wrong by a house: it changes nothing that was chosen by hand, and no ride. */
   private async matchByPosition() {
     const { map, permissions } = this.services;
-    const mayMatch = () => !this.closed && !this.isManual && !this.ride && this.surroundings.shown.isShown;
+    const { users } = this;
+    const mayMatch = () =>
+      users === this.users && !this.closed && !this.isManual && !this.ride && this.surroundings.shown.isShown;
     if (!mayMatch() || this.state.buildings.length === 0 || this.state.locationPermissionDenied) return;
     if ((await permissions.status("location")) !== "granted") return;
     const building = await findBuildingHere(map, this.state.buildings);
@@ -396,7 +401,8 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   /** When the reader has said what it came back to. */
   private sayLater(say: (announcer: Announcer) => void) {
     const { announcer, shown } = this.surroundings;
-    setTimeout(() => !this.closed && shown.isShown && say(announcer), landing);
+    const { users } = this;
+    setTimeout(() => !this.closed && users === this.users && shown.isShown && say(announcer), landing);
   }
 
   private async toggleMute() {
