@@ -1,7 +1,11 @@
 /** In the page, on the navigation tab: asks for a trip by bus at an hour when buses run. */
 export async function planTrip() {
   const headers = { "Content-Type": "application/json" };
-  await fetch("/local/clock", { method: "POST", headers, body: JSON.stringify({ time: "10:05" }) });
+  await window.phone!.platform.fetch("/local/clock", {
+    method: "POST",
+    headers,
+    body: JSON.stringify({ time: "10:05" }),
+  });
   // The way begins where the app believes the phone to be.
   const address = () => document.querySelector("[aria-label=我的位置]")?.previousElementSibling?.textContent;
   const pause = () => new Promise((resolve) => setTimeout(resolve, 50));
