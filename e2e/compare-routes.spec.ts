@@ -3,7 +3,10 @@ import { expect, test } from "@playwright/test";
 test("ways are heard, compared and chosen, and setting out asks for what it needs", async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
   await page.getByRole("button", { name: /^导航，/ }).click();
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
+    const headers = { "Content-Type": "application/json" };
+    const body = JSON.stringify({ time: "10:05" });
+    await window.phone!.platform.fetch("/local/clock", { method: "POST", headers, body });
     window.phone!.setPosition({ latitude: 31.195, longitude: 120.115 });
     window.phone!.openLink("kestrova://navigation?action=calculate_routes&destination=远山超市&journey_type=transit");
   });
