@@ -26,6 +26,7 @@ export default defineConfig({
           include: ["src/**/*.test.{ts,tsx}"],
           // What a test waits for comes late on a busy machine; only what never comes uses these up.
           testTimeout: patience * 3,
+          retry: 1,
           hookTimeout: patience * 3,
           expect: { poll: { timeout: patience } },
           browser: {

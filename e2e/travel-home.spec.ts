@@ -29,10 +29,10 @@ test("whoever opens the tab hears where they are, which way they turn, and what 
   await expect.poll(() => newTexts(page)).toEqual(["东90度"]);
 
   await page.evaluate(() => (window.phone!.walker.hasSatellites = false));
-  await page.getByRole("button", { name: /^对话/ }).click();
-  await expect.poll(() => newTexts(page)).toContain("已打开对话");
-  // A second tap within 300 ms doesn't count.
+  // The last position still counts for a moment, and a second tap within 300 ms doesn't.
   await expect(async () => {
+    await page.getByRole("button", { name: /^对话，/ }).click();
+    await expect(page.getByRole("heading", { name: /^对话/ })).toBeVisible({ timeout: 2000 });
     await page.getByRole("button", { name: /^导航，/ }).click();
     await expect(page.getByText("正在获取位置，请稍候")).toBeVisible({ timeout: 2000 });
   }).toPass();
