@@ -51,7 +51,8 @@ const read = (name) =>
 const unit = read("unit");
 const android = read("android");
 const flows = read("flows")?.stats;
-const passed = (unit?.numPassedTests ?? 0) + (android?.numPassedTests ?? 0) + (flows?.expected ?? 0) + (flows?.flaky ?? 0);
+const passed =
+  (unit?.numPassedTests ?? 0) + (android?.numPassedTests ?? 0) + (flows?.expected ?? 0) + (flows?.flaky ?? 0);
 const failed = (unit?.numFailedTests ?? 0) + (android?.numFailedTests ?? 0) + (flows?.unexpected ?? 0);
 console.log(`${passed} passed, ${failed} failed`);
 if (wants("android") && !hasAndroidTools) {
