@@ -1,15 +1,10 @@
 import { expect, test } from "@playwright/test";
+import { planTrip } from "./plan-trip.ts";
 
 test("ways are heard, compared and chosen, and setting out asks for what it needs", async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
   await page.getByRole("button", { name: /^导航，/ }).click();
-  await page.evaluate(async () => {
-    const headers = { "Content-Type": "application/json" };
-    const body = JSON.stringify({ time: "10:05" });
-    await window.phone!.platform.fetch("/local/clock", { method: "POST", headers, body });
-    window.phone!.setPosition({ latitude: 31.195, longitude: 120.115 });
-    window.phone!.openLink("kestrova://navigation?action=calculate_routes&destination=远山超市&journey_type=transit");
-  });
+  await planTrip(page);
   const routes = page.getByRole("button", { name: /^路线\d。/ });
   await expect(routes.first()).toHaveAccessibleName(/^路线1。\d+分钟。先步行.+再搭乘.+共\d+站。路费\d+元。步行/);
   const spoken = () => page.evaluate(() => window.phone!.spoken.map(({ text }) => text));

@@ -43,11 +43,12 @@ async function openTab(page: Page) {
 
 test("a photo is told aloud, asked about, and kept in the conversation", async ({ page }) => {
   await openTab(page);
+  const before = (await picture(page).elementHandle())!;
   await page.evaluate(() => {
     window.phone!.cameraFilm = "camera";
     window.phone!.speechSpeed = 5;
   });
-  await expect(picture(page)).toBeHidden();
+  await expect.poll(() => before.evaluate((button) => button.isConnected)).toBe(false);
   await picture(page).click();
   await page.waitForFunction(() => window.phone!.spoken.length > 0);
   const atFirstWord = await page.evaluate(() => ({

@@ -10,6 +10,8 @@ type Place = {
   phone?: () => unknown;
   /** What happens to the person there. */
   after?: () => unknown;
+  /** Whether a trip by bus is asked for then. */
+  hasTrip?: boolean;
   /** What is pressed from there. */
   onward?: readonly (string | RegExp)[];
   /** The start of the app: a user who is logged in, unless it says otherwise. */
@@ -22,7 +24,6 @@ const wayIn = "";
 const intoTheApp = ["同意", "知道了"];
 /** The way is free once there is an answer, and with it the button to ask more. */
 const toPhotoInChat = ["双击识别画面，双击并按住提问", "追问，双击并按住说话", /^对话，/];
-/** At an hour at which buses run. */
 const answers = (loginSdk: string) => `&loginSdk=${loginSdk}`;
 
 const places: Record<string, Place> = {
@@ -116,13 +117,13 @@ const places: Record<string, Place> = {
   },
   "a bus ride": {
     presses: [/^导航，/],
-    after: planTrip,
+    hasTrip: true,
     onward: ["开始导航", "我已到达", /^下一步，搭乘/],
     shows: /^下一步，步行到/,
   },
   "all legs of a trip under way": {
     presses: [/^导航，/],
-    after: planTrip,
+    hasTrip: true,
     onward: ["开始导航", "全览路线", "全程"],
     shows: "途经站点",
   },
@@ -171,7 +172,7 @@ const places: Record<string, Place> = {
   },
   "the ways by bus and metro": {
     presses: [/^导航，/],
-    after: planTrip,
+    hasTrip: true,
     shows: /^路线1。.*搭乘/,
   },
   "a walk to be learned": {
@@ -180,31 +181,31 @@ const places: Record<string, Place> = {
   },
   "a trip to be learned": {
     presses: [/^导航，/],
-    after: planTrip,
+    hasTrip: true,
     onward: [/搭乘9路环线或305路/, "路线详情"],
     shows: "开始导航",
   },
   "the lines of a ride": {
     presses: [/^导航，/],
-    after: planTrip,
+    hasTrip: true,
     onward: [/搭乘9路环线或305路/, "路线详情", "线路"],
     shows: "选择公交线路",
   },
   "the stops of a ride": {
     presses: [/^导航，/],
-    after: planTrip,
+    hasTrip: true,
     onward: ["路线详情", "途经站点"],
     shows: "途经站点",
   },
   "a ride on the map": {
     presses: [/^导航，/],
-    after: planTrip,
+    hasTrip: true,
     onward: ["路线详情", "途经站点", "路线地图"],
     shows: "我的位置",
   },
   "the walk to a stop": {
     presses: [/^导航，/],
-    after: planTrip,
+    hasTrip: true,
     onward: ["路线详情", /^从我的位置出发/],
     shows: "我的位置",
   },
@@ -248,7 +249,9 @@ async function press(page: Page, name: string | RegExp) {
 // A look at a page takes its time on a busy machine.
 test.describe.configure({ timeout: 300_000 });
 
-for (const [name, { address = "&user=ming", phone, presses, after, onward = [], shows }] of Object.entries(places)) {
+for (const [name, { address = "&user=ming", phone, presses, after, hasTrip, onward = [], shows }] of Object.entries(
+  places,
+)) {
   test(`${name}: no press without an answer, a place to go on from, and nothing that axe objects to`, async ({
     page,
   }) => {
@@ -266,6 +269,7 @@ for (const [name, { address = "&user=ming", phone, presses, after, onward = [], 
     };
     await pressAll(presses);
     if (after) await page.evaluate(after);
+    if (hasTrip) await planTrip(page);
     await pressAll(onward);
     await expect(withRole(page, ["heading", "dialog", "button", "img"], shows)).toBeVisible();
 

@@ -1,17 +1,22 @@
-/** In the page, on the navigation tab: asks for a trip by bus at an hour when buses run. */
-export async function planTrip() {
-  const headers = { "Content-Type": "application/json" };
-  await window.phone!.platform.fetch("/local/clock", {
-    method: "POST",
-    headers,
-    body: JSON.stringify({ time: "10:05" }),
-  });
+import { expect, type Page } from "@playwright/test";
+
+const toSupermarket = { from: { latitude: 31.195, longitude: 120.115 }, address: "听荷路附近", to: "远山超市" };
+export const toTeaHouse = {
+  from: { latitude: 31.19926, longitude: 120.11687 },
+  address: "兰舟街42号附近",
+  to: "听雨奶茶",
+};
+
+/** On the navigation tab: asks for a trip by bus at an hour when buses run. */
+export async function planTrip(page: Page, trip = toSupermarket) {
+  await page.evaluate(async ({ from }) => {
+    const headers = { "Content-Type": "application/json" };
+    const body = JSON.stringify({ time: "10:05" });
+    await window.phone!.platform.fetch("/local/clock", { method: "POST", headers, body });
+    window.phone!.setPosition(from);
+  }, trip);
   // The way begins where the app believes the phone to be.
-  const address = () => document.querySelector("[aria-label=我的位置]")?.previousElementSibling?.textContent;
-  const pause = () => new Promise((resolve) => setTimeout(resolve, 50));
-  while (!address() || address() === "正在获取地址") await pause();
-  const before = address();
-  window.phone!.setPosition({ latitude: 31.195, longitude: 120.115 });
-  while (address() === before) await pause();
-  window.phone!.openLink("kestrova://navigation?action=calculate_routes&destination=远山超市&journey_type=transit");
+  await expect(page.getByText(trip.address)).toBeVisible();
+  const link = `kestrova://navigation?action=calculate_routes&destination=${trip.to}&journey_type=transit`;
+  await page.evaluate((address) => window.phone!.openLink(address), link);
 }

@@ -35,7 +35,7 @@ test("a walk is learned row by row with its places on the map, and set out on fr
 test("another line is read about on each page, and comes along on every way back", async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
   await page.getByRole("button", { name: /^导航，/ }).click();
-  await page.evaluate(planTrip);
+  await planTrip(page);
   await page.getByRole("button", { name: /搭乘9路环线或305路/ }).click();
   await page.getByRole("button", { name: "路线详情" }).click();
   const line = page.getByRole("slider", { name: "线路" });

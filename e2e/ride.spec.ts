@@ -1,4 +1,5 @@
 import { expect, test, type Page } from "@playwright/test";
+import { planTrip, toTeaHouse } from "./plan-trip.ts";
 
 const heard = (page: Page) =>
   page.evaluate(() => window.phone!.spoken.filter(({ state }) => state !== "stopped").map(({ text }) => text));
@@ -8,13 +9,7 @@ test("a bus of the line that was chosen is left at the right stop, with another 
   test.setTimeout(400_000);
   await page.goto("/?phone=simulated&user=ming");
   await page.getByRole("button", { name: /^导航，/ }).click();
-  await page.evaluate(async () => {
-    const headers = { "Content-Type": "application/json" };
-    const { platform, setPosition, openLink } = window.phone!;
-    await platform.fetch("/local/clock", { method: "POST", headers, body: JSON.stringify({ time: "10:05" }) });
-    setPosition({ latitude: 31.19926, longitude: 120.11687 });
-    openLink("kestrova://navigation?action=calculate_routes&destination=听雨奶茶&journey_type=transit");
-  });
+  await planTrip(page, toTeaHouse);
   await page.getByRole("button", { name: /搭乘305路或9路环线/ }).click();
   await page.getByRole("button", { name: "开始导航" }).click();
 

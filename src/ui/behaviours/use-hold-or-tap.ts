@@ -14,6 +14,7 @@ type HoldOrTapHandlers = {
 type Press = {
   readonly x: number;
   readonly y: number;
+  readonly isByKey: boolean;
   timer: ReturnType<typeof setTimeout>;
   isHeld: boolean;
   readonly onHoldEnd: HoldOrTapHandlers["onHoldEnd"];
@@ -50,12 +51,11 @@ export function useHoldOrTap(handlers: HoldOrTapHandlers) {
   /** Whether the click that follows a press is a tap. */
   const isTap = useRef(true);
 
-  const begin = (x: number, y: number) => {
+  const begin = (x: number, y: number, isByKey = false) => {
     end(true);
     isTap.current = true;
     const begun: Press = {
-      x,
-      y,
+      ...{ x, y, isByKey },
       isHeld: false,
       onHoldEnd,
       stopWatching: watchFinger((isCancelled) => end(isCancelled)),
@@ -99,7 +99,7 @@ export function useHoldOrTap(handlers: HoldOrTapHandlers) {
     onKeyDown: (event: KeyboardEvent) => {
       if (!isPressKey(event)) return;
       event.preventDefault(); // no click of its own
-      if (!event.repeat) begin(0, 0);
+      if (!event.repeat) begin(0, 0, true);
     },
     onKeyUp: (event: KeyboardEvent) => {
       if (!isPressKey(event) || !press.current) return;
@@ -107,7 +107,8 @@ export function useHoldOrTap(handlers: HoldOrTapHandlers) {
       end(false);
       if (isTap.current) onTap();
     },
-    onBlur: () => end(true),
+    // Nobody hears any more that the key is let go. A finger is heard wherever the screen reader has gone.
+    onBlur: () => press.current?.isByKey && end(true),
     onContextMenu: (event: MouseEvent) => event.preventDefault(),
   };
 }
