@@ -4,15 +4,19 @@
 set -euo pipefail
 tools=$1
 export DEBIAN_FRONTEND=noninteractive
-apt-get update -qq
-apt-get install -y -qq --no-install-recommends \
-    default-jdk-headless aapt zipalign apksigner android-framework-res libguava-java \
-    dexdump libandroid-json-java libasm-java >/dev/null # this line: checks and tests
-
 work=$(mktemp -d)
 chmod 755 "$work"
 trap 'rm -rf "$work"' EXIT
 mkdir "$work/tools"
+
+# Whoever waits learns soon that a mirror can't be reached.
+export APT_CONFIG=$work/patience
+echo 'Acquire { Retries "1"; http::Timeout "20"; https::Timeout "20"; };' >"$APT_CONFIG"
+
+apt-get update -qq
+apt-get install -y -qq --no-install-recommends \
+    default-jdk-headless aapt zipalign apksigner android-framework-res libguava-java \
+    dexdump libandroid-json-java libasm-java >/dev/null # this line: checks and tests
 
 # The dexer (dx 1.11) lies inside this package of Debian 12. Only unpacked: installing it would bring all of Gradle.
 (cd "$work" && apt-get -qq -o APT::Sandbox::User=root download libgradle-android-plugin-java)
@@ -34,7 +38,8 @@ framework sid || framework bullseye
 for package in "$work"/*.deb; do dpkg-deb -x "$package" "$work/tools"; done
 
 # The types of the newest API, to check the host's calls against; nothing of it is compiled or shipped.
-npm install --prefix "$work/tools" --no-audit --no-fund --loglevel=error @nativescript/types-android@9.1.1 >/dev/null
+npm install --prefix "$work/tools" --no-audit --no-fund --loglevel=error \
+    --fetch-retries=1 --fetch-timeout=120000 @nativescript/types-android@9.1.1 >/dev/null
 
 # Under its name only when it is whole.
 rm -rf "$tools"

@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { apk } from "../../scripts/android/build-package.mjs";
-import { runFlow } from "../../scripts/android/test-package.mjs";
+import { runApp } from "../../scripts/android/test-package.mjs";
 import { fixesTo } from "./walk.ts";
 
 const show = (program: string, ...args: string[]) =>
@@ -44,7 +44,7 @@ test("no key lies in it, and only the desk is asked without encryption", () => {
   expect(hidden).not.toContain('cleartextTrafficPermitted="true"');
 });
 
-test("from the first start to a photo taken by volume key, and to a bank with the phone in a pocket", async () => {
+test("from the first start to a photo taken by volume key, and journeys in a pocket with each end", async () => {
   const goal = "兰汀银行";
-  expect(await runFlow({ goal, fixes: fixesTo(goal, 1.4) })).toBe(0);
-}, 400_000);
+  expect(await runApp("AppTest", { goal, fixes: fixesTo(goal, 1.4) })).toBe(0);
+}, 600_000);

@@ -1,7 +1,8 @@
 // The built package on the desk: the host's own classes on a JVM, an Android that is played, and Chromium as its WebView.
 import { spawn } from "node:child_process";
-import { closeSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { closeSync, mkdirSync, mkdtempSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
+import { createInterface } from "node:readline";
 import { findChromium, root, run } from "../set-up.mjs";
 import { apk, out } from "./build-package.mjs";
 import { tools } from "./tools.mjs";
@@ -55,9 +56,8 @@ const freePort = () =>
   });
 
 /** Starts the local cloud service; its log holds the codes of text messages. */
-async function startCloud() {
+async function startCloud(log) {
   const port = await freePort();
-  const log = `${out}/cloud.txt`;
   const file = openSync(log, "w");
   const server = spawn(process.execPath, ["--import", "tsx", "cloud/server.ts"], {
     cwd: root,
@@ -65,34 +65,35 @@ async function startCloud() {
     stdio: ["ignore", file, file],
   });
   closeSync(file);
-  for (let tries = 0; tries < 300; tries++) {
+  for (let tries = 0; tries < 600; tries++) {
     const answer = await fetch(`http://localhost:${port}/api/v1/health/check`).catch(() => undefined);
-    if (answer?.ok) return { port, log, end: () => server.kill() };
+    if (answer?.ok) return { port, end: () => server.kill() };
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
   server.kill();
   throw new Error(`The local cloud service doesn't start: ${readFileSync(log, "utf8")}`);
 }
 
-/** One flow through the whole app, from the first start on, and a walk at its end. Answers its exit code. */
-export async function runFlow({ goal, fixes }) {
-  const walk = `${classes}/cache/walk.txt`;
+/**
+ * Runs one of the programs in `android/test/run/`: the whole app on a phone of its own, with its own service, and somebody who
+ * walks to a goal. Answers its exit code.
+ */
+export async function runApp(program, { fixes, ...settings }, hear = (line) => console.log(line)) {
+  const folder = mkdtempSync(`${classes}/cache/run-`);
+  const [log, walk] = [`${folder}/cloud.txt`, `${folder}/walk.txt`];
   writeFileSync(walk, fixes);
-  const cloud = await startCloud();
+  const cloud = await startCloud(log);
   try {
+    const own = { log, walk, cache: folder, chromium: findChromium(), trace: process.env.TRACE ?? false };
     // The cable: what the phone asks of "localhost:4173" reaches this desk's service as it would a proxy.
     const cable = { "http.proxyHost": "127.0.0.1", "http.proxyPort": cloud.port, "http.nonProxyHosts": "" };
-    const settings = {
-      ...cable,
-      log: cloud.log,
-      chromium: findChromium(),
-      trace: process.env.TRACE ?? false,
-      goal,
-      walk,
-    };
-    const flow = spawn("java", hostArguments("AppTest", settings), { stdio: "inherit" });
-    return await new Promise((resolve) => flow.on("exit", resolve));
+    const app = spawn("java", hostArguments(program, { ...own, ...cable, ...settings }), {
+      stdio: ["pipe", "pipe", "inherit"],
+    });
+    createInterface(app.stdout).on("line", hear);
+    return await new Promise((resolve) => app.on("close", resolve));
   } finally {
     cloud.end();
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   }
 }

@@ -40,7 +40,7 @@ async function setOut() {
   const settings = services.config.getConfigDomain("navigation");
   const guide = new WalkingGuide(phone.platform, engine, bloc, settings, services.later);
   bloc.open();
-  return { bloc, guide, element: document.body.appendChild(document.createElement("div")) };
+  return { bloc, engine, guide, element: document.body.appendChild(document.createElement("div")) };
 }
 type Journey = Awaited<ReturnType<typeof setOut>>;
 
@@ -85,6 +85,23 @@ test.each<[when: string, reach: (journey: Journey) => Promise<unknown> | void]>(
   const began = events.includes("Navigation.Started") ? ["Navigation.Started", "Navigation.Stopped"] : [];
   expect(events).toEqual(began);
   expect(app.spoken().at(-1)).toBe("导航已结束");
+});
+
+test("an arrival in a pocket ends the positions; whoever takes the phone out is led to the door", async () => {
+  const { get, phone } = app;
+  const journey = await setOut();
+  await lead(journey);
+  await hasSaid("开始导航");
+  phone.toBackground();
+  journey.engine.manualArrival();
+  await hasSaid("您已到达目的地");
+  await until(() => phone.log.includes("LocationProvider: 已关闭后台定位"));
+  await until(() => !get(CompassService).isRunning && !get(LocationProvider).isLocating);
+  phone.toForeground();
+  await hasSaid("东门在您的");
+  journey.bloc.add({ type: "EndRequested" });
+  journey.guide.end();
+  await until(() => !get(LocationProvider).isLocating);
 });
 
 test("a new journey takes the place of the last one, and keeps its positions", async () => {

@@ -1,3 +1,4 @@
+import { AppInFront } from "../../core/app-in-front.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import type { GetService, ServiceRegistry } from "../../core/service-registry.ts";
@@ -28,7 +29,14 @@ export function registerGuidance(registry: ServiceRegistry) {
   );
   registry.registerLazySingleton(
     JourneyMode,
-    (get) => new JourneyMode(get(LocationProvider), get(CompassService), get(PoiBroadcastService), get(ConfigManager)),
+    (get) =>
+      new JourneyMode(
+        get(LocationProvider),
+        get(CompassService),
+        get(PoiBroadcastService),
+        get(ConfigManager),
+        get(AppInFront),
+      ),
   );
 }
 

@@ -243,7 +243,10 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
         return now ? text(now) : "";
       },
       onBegun: () => this.showOnPanel(told, wording),
-      onEnded: () => this.engine.sentenceEnded(command),
+      onEnded: () => {
+        this.engine.sentenceEnded(command);
+        if (command.type === "journeyArrived") void this.services.turns.endBackground(this);
+      },
     };
   }
 

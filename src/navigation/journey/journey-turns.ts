@@ -25,13 +25,18 @@ export class JourneyTurns {
   giveBack(journey: object, stop: () => Promise<void>) {
     const end = async () => {
       await attempt("JourneyBloc._onEndRequested: stopNavigation 失败", stop);
-      if (this.newest !== journey) return;
-      await attempt("JourneyBloc._onEndRequested: disableBackgroundLocation 失败", () =>
-        this.provider.disableBackgroundLocation(),
-      );
+      await this.endBackground(journey);
     };
     this.last = Promise.all([this.last, end()]).then(() => {});
     return this.last;
+  }
+
+  /** Who has arrived needs no notice, and in a pocket no positions any more. A newer journey keeps them. */
+  async endBackground(journey: object) {
+    if (this.newest !== journey) return;
+    await attempt("JourneyBloc._onEndRequested: disableBackgroundLocation 失败", () =>
+      this.provider.disableBackgroundLocation(),
+    );
   }
 }
 

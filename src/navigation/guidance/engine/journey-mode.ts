@@ -1,5 +1,6 @@
 import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import { print } from "../../../core/print.ts";
+import type { Shown } from "../../../core/shown.ts";
 import type { CompassService } from "../../../positioning/compass-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
 
@@ -16,19 +17,21 @@ export interface AlongTheWay {
 export class JourneyMode {
   private owner: object | undefined;
   private isSimulating = false;
+  private leaveApp = () => {};
 
   constructor(
     private readonly provider: LocationProvider,
     private readonly compass: Pick<CompassService, "setCompassNavigationActive">,
     private readonly places: AlongTheWay,
     private readonly config: Pick<ConfigManager, "getConfigDomain">,
+    private readonly app: Shown,
   ) {}
 
   begin(owner: object) {
     const { provider } = this;
     this.owner = owner;
-    provider.setLocationNavigationActive(true);
-    this.compass.setCompassNavigationActive(true);
+    this.leaveApp();
+    this.setSensors(true);
     if (!this.config.getConfigDomain("navigation").useEmulatorNavi || provider.isInSimulationMode) return;
     provider.enableSimulationMode();
     this.isSimulating = true;
@@ -47,19 +50,32 @@ export class JourneyMode {
     this.provider.disableNavigationMode();
   }
 
+  /** The way to the door is told to whoever holds the phone. In a pocket nothing is left to be told. */
+  arrive(owner: object) {
+    if (owner !== this.owner) return;
+    this.leaveApp();
+    this.leaveApp = this.app.onChange((isShown) => this.setSensors(isShown));
+    this.setSensors(this.app.isShown);
+  }
+
   end(owner: object) {
     const { provider } = this;
     if (owner !== this.owner) return;
     this.owner = undefined;
+    this.leaveApp();
     if (this.isSimulating) {
       this.isSimulating = false;
       // Whoever ends a journey needn't wait for the first real position.
       void provider.disableSimulationMode();
       print("NavigationEngineImpl: simulation mode disabled (by engine)");
     }
-    provider.setLocationNavigationActive(false);
-    this.compass.setCompassNavigationActive(false);
+    this.setSensors(false);
     provider.disableNavigationMode();
     this.places.resumePoiAnnouncements();
+  }
+
+  private setSensors(areOn: boolean) {
+    this.provider.setLocationNavigationActive(areOn);
+    this.compass.setCompassNavigationActive(areOn);
   }
 }

@@ -280,6 +280,7 @@ export class JourneySession {
 
   private arrive() {
     if (this.isOver) return;
+    this.neighbours.mode.arrive(this);
     this.publishEnd("Navigation.Arrived");
     this.tell({ type: "journeyArrived" });
   }

@@ -94,7 +94,7 @@ export class LedWalk {
     };
     this.engine = new NavigationEngineImpl({
       ...{ amap, config, events, provider: this.provider },
-      mode: new JourneyMode(this.provider, { setCompassNavigationActive: () => {} }, places, config),
+      mode: new JourneyMode(this.provider, { setCompassNavigationActive: () => {} }, places, config, alwaysShown),
       repeat,
       createRidePlanner: (ride) => new TransitPlanner({ ...ride, config, repeat }),
     });

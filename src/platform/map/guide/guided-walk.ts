@@ -1,6 +1,7 @@
 import type { LatLng } from "../engine/geometry.ts";
 import type { Route } from "../engine/route.ts";
 import { paced } from "../sdk/paced.ts";
+import { SteadyTimers } from "../../workers/steady-timers.ts";
 import type { Fix, PositionSource } from "../sdk/position-source.ts";
 import { WalkGuide } from "./walk-guide.ts";
 import type { TellWalkNavi } from "./walk-navi-channel.ts";
@@ -40,8 +41,13 @@ export class GuidedWalk {
 
   begin() {
     const { hear, end } = paced(second, (fix: Fix) => this.hear(fix));
-    const timer = setInterval(() => this.miss(), second);
-    this.endings.push(() => clearInterval(timer), end, this.surroundings.positions.watch(hear));
+    // Satellites are lost in a pocket, too.
+    const { repeat } = new SteadyTimers();
+    this.endings.push(
+      repeat(second, () => this.miss()),
+      end,
+      this.surroundings.positions.watch(hear),
+    );
     void this.plan(this.from, true);
   }
 

@@ -1,0 +1,23 @@
+import fake.Phone;
+import java.nio.file.Path;
+
+/** One guided walk, in front or in a pocket. Tells each sentence of it as "said MILLISECONDS TEXT", counted from the first step. */
+public class PocketWalk extends Person {
+    public static void main(String[] args) throws Exception {
+        String goal = System.getProperty("goal");
+        open();
+        logIn();
+        Walk walk = new Walk(Path.of(System.getProperty("walk")));
+        setOut(goal);
+        hear("方向正确");
+        if (Boolean.getBoolean("isInPocket")) {
+            pocket();
+            hear("Kestrova持续为你导航");
+        }
+        Phone.hears = text -> { if (walk.begunAt != 0) System.out.println("said " + (System.nanoTime() - walk.begunAt) / 1000000 + " " + text); };
+        patience += walk.length();
+        walk.goOn();
+        hear("您已到达目的地，.*" + goal);
+        System.exit(0);
+    }
+}
