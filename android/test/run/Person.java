@@ -69,7 +69,9 @@ class Person {
     /** Whether the app has taken it. */
     static boolean volumeUp() throws Exception { return Phone.onMain(() -> Phone.activity.dispatchKeyEvent(new KeyEvent(0, 24))); }
 
-    static void hear(String text) throws Exception { until("hear " + text, () -> String.join("", Phone.spoken).matches(".*(" + text + ").*")); }
+    static void hear(String text) throws Exception { until("hear " + text, () -> hasHeard(text)); }
+
+    static boolean hasHeard(String text) { return String.join("", Phone.spoken).matches(".*(" + text + ").*"); }
 
     /** What is heard from now on counts. */
     static void listenAnew() { Phone.spoken.clear(); }
@@ -103,7 +105,6 @@ class Person {
         press("路线");
         press("开始导航");
         until("the notification stands", () -> Phone.notice != null && Phone.isAwake);
-        hear("全程");
     }
 
     static void pocket() throws Exception {

@@ -6,8 +6,8 @@ import type { Measurement } from "../measurement.ts";
 
 type Sentence = { readonly text: string; readonly at: number };
 
-const goal = "公园";
-const pace = 1.75;
+const goal = "鹿鸣溪奶茶";
+const pace = 1.5;
 /** In seconds from the start: between high houses the satellites are lost. */
 const lost = { from: 120, to: 145 };
 

@@ -2,17 +2,19 @@
 export function paced<T extends readonly unknown[]>(period: number, tell: (...values: T) => void) {
   let next = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const pass = (values: T) => {
-    next = performance.now() + period;
+  /** A hidden page's timer is late: what follows isn't held back for that. */
+  const pass = (values: T, due: number) => {
+    next = due + period;
     tell(...values);
   };
   return {
     hear: (...values: T) => {
       clearTimeout(timer);
+      const now = performance.now();
       // A source that keeps the same period is never held back for being a little early.
-      const wait = next - performance.now() - period * 0.15;
-      if (wait <= 0) pass(values);
-      else timer = setTimeout(() => pass(values), wait);
+      const due = next - period * 0.15;
+      if (due <= now) pass(values, now);
+      else timer = setTimeout(() => pass(values, due), due - now);
     },
     end: () => clearTimeout(timer),
   };
