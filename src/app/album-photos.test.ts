@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { AppInFront } from "../core/app-in-front.ts";
 import { featureUsageKey } from "../core/feature-usage.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
@@ -30,7 +31,7 @@ async function openAlbumPage(file: Blob | string) {
     usage: get(featureUsageKey),
   };
   const photo = new AlbumPhoto(files, get(ImageWork), path);
-  const bloc = new AlbumImageRecognitionBloc(services, tab.surroundings, photo, () => {
+  const bloc = new AlbumImageRecognitionBloc(services, tab.surroundings, photo, get(AppInFront), () => {
     tab.shown.set(false);
     bloc.close();
   });

@@ -1,4 +1,5 @@
 import { makeDeviceException, makeServiceException } from "../../core/app-exception.ts";
+import type { Shown } from "../../core/shown.ts";
 import { AskingBloc, type AskingServices, type AskingSurroundings } from "../asking/asking-bloc.ts";
 import { PhotoConversation } from "../asking/photo-conversation.ts";
 import type { LookoutAgent } from "../lookout/lookout-agent.ts";
@@ -16,6 +17,7 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
     services: AskingServices & { readonly lookout: LookoutAgent },
     surroundings: AskingSurroundings,
     private readonly photo: Pick<AlbumPhoto, "copy">,
+    private readonly app: Shown,
     /** The photo is on its way. */
     private readonly onDone: () => void,
   ) {
@@ -47,7 +49,17 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
     this.unlock();
     this.change({ type: "Idle" });
     this.countUse();
+    this.conversation.onCutOff(() => this.tellOnReturn());
     this.onDone();
+  }
+
+  /** Whoever left the app while the answer was on its way finds no page that could tell them. */
+  private tellOnReturn() {
+    if (this.app.isShown) return;
+    const leave = this.app.onChange(() => {
+      leave();
+      this.userAgent.speakText("刚才的识别中断了，请再试一次");
+    });
   }
 
   /** Whoever leaves before the photo was taken over wants no answer. */

@@ -1,6 +1,7 @@
 import type { Assistant } from "../../agents/assistant.ts";
 import type { AgentTask } from "../../agents/commands/agent-task.ts";
 import { Command } from "../../agents/commands/command.ts";
+import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 
@@ -40,6 +41,15 @@ export class PhotoConversation {
   /** Nobody waits for the latest answer any more. */
   interrupt() {
     this.command?.interrupt();
+  }
+
+  /** Calls back when the latest answer is called off, by whomever, before its first word. */
+  onCutOff(tell: () => void) {
+    const { command, task } = this;
+    command?.signal.addEventListener("abort", () => {
+      const isAnswered = task?.messages.some((message) => message.role === "agent" && joinResultTexts(message) !== "");
+      if (!isAnswered) tell();
+    });
   }
 
   /** Whether it was the task of this photo that has ended. */
