@@ -33,14 +33,18 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
     return this.isInterruptible ? this.asked("") : this.refuse("直接发送");
   }
 
-  protected async asked(question: string) {
+  protected async asked(question: string, waitingSince = performance.now()) {
     const signal = this.beginWork();
     this.lock();
     this.change({ type: "Interpreting" });
+    // A large photo takes its time.
+    const endComfort = this.comfort(waitingSince);
+    signal.addEventListener("abort", endComfort);
     const path = await this.photo.copy().catch(() => undefined);
+    endComfort();
     if (signal.aborted) return;
     if (path === undefined) return this.fail(makeDeviceException(unreadablePicture));
-    const isSent = await this.conversation.look(path, question);
+    const isSent = await this.conversation.look(path, question, waitingSince);
     const { files } = this.surroundings.platform;
     if (!isSent && files.exists(path)) await files.delete(path);
     if (signal.aborted) return;
