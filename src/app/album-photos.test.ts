@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { AppInFront } from "../core/app-in-front.ts";
 import { featureUsageKey } from "../core/feature-usage.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
@@ -30,7 +31,7 @@ async function openAlbumPage(file: Blob | string) {
     usage: get(featureUsageKey),
   };
   const photo = new AlbumPhoto(files, get(ImageWork), path);
-  const bloc = new AlbumImageRecognitionBloc(services, tab.surroundings, photo, () => {
+  const bloc = new AlbumImageRecognitionBloc(services, tab.surroundings, photo, get(AppInFront), () => {
     tab.shown.set(false);
     bloc.close();
   });
@@ -47,10 +48,15 @@ function picture(type: string) {
 const answerWith = (...pieces: string[]) => app.addFault("v1/image", { stream: { pieces, pause: 200 } });
 const received = async () => (await app.phone.platform.fetch("/local/received?path=v1/image")).json();
 
-beforeEach(() => {
-  app.phone.setOnline(true);
-  app.phone.spoken.length = 0;
-});
+async function getReady() {
+  const { phone } = app;
+  phone.setOnline(true);
+  phone.setPermission("microphone", "granted");
+  phone.setMicrophoneSound("speech");
+  await phone.platform.fetch("/local/faults", { method: "DELETE" });
+  phone.spoken.length = 0;
+}
+beforeEach(getReady);
 afterAll(() => app.phone.setOnline(true));
 
 test.each([
@@ -117,10 +123,120 @@ test.each([
   await expect.poll(app.spoken).toContain("一扇门。");
 });
 
-test("when nobody is left to hear of a failure, the agent says it", async () => {
-  const { bloc } = await openAlbumPage(await picture("image/jpeg"));
-  app.phone.setOnline(false);
-  bloc.add({ type: "Tapped" });
-  await until(() => bloc.isClosed);
-  await expect.poll(app.spoken).toEqual(["没有网络连接，请检查网络设置"]);
+type AlbumPage = Awaited<ReturnType<typeof openAlbumPage>>;
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+const send = ({ bloc }: AlbumPage) => bloc.add({ type: "Tapped" });
+const letGo = ({ bloc }: AlbumPage) => bloc.add({ type: "LongPressEnded", isCancelled: false });
+async function hold({ bloc }: AlbumPage) {
+  bloc.add({ type: "LongPressStarted" });
+  await until(() => app.phone.isMicrophoneOn);
+  await wait(400);
+}
+async function ask(album: AlbumPage) {
+  await hold(album);
+  letGo(album);
+}
+async function glanceElsewhere() {
+  app.phone.toBackground();
+  await wait(300);
+  app.phone.toForeground();
+}
+
+/** What goes wrong, and the one sentence that the user hears of it. */
+const mishaps: Record<string, { happens: (album: AlbumPage) => unknown; says: string }> = {
+  "the microphone is refused": {
+    happens: ({ bloc }) => {
+      app.phone.setPermission("microphone", "denied");
+      bloc.add({ type: "LongPressStarted" });
+    },
+    says: "需要开启麦克风，才能提问",
+  },
+  "the recording fails to start": {
+    happens: ({ bloc }) => {
+      app.phone.setMicrophoneSound("/no-such-sound");
+      bloc.add({ type: "LongPressStarted" });
+    },
+    says: "语音识别失败",
+  },
+  "nothing was heard": {
+    happens: async (album) => {
+      await app.phone.setSpeechText("");
+      await ask(album);
+    },
+    says: "没有听清，请按住再说一次",
+  },
+  "the finger slides away": {
+    happens: async (album) => {
+      await hold(album);
+      album.bloc.add({ type: "LongPressMoved", x: 0, y: 101 });
+      letGo(album);
+    },
+    says: "取消发送",
+  },
+  "back, while words are understood": {
+    happens: async (album) => {
+      await app.addFault("v1/asrservice/recognize", { delay: 1500 });
+      await ask(album);
+      await until(() => album.bloc.state.type === "Recognizing");
+      album.bloc.add({ type: "BackPressed" });
+    },
+    says: "已取消",
+  },
+  "the app is left while the user speaks": {
+    happens: (album) => hold(album).then(glanceElsewhere),
+    says: "刚才的提问中断了，请再问一次",
+  },
+  "the app is left before the photo is sent": {
+    happens: (album) => {
+      send(album);
+      return glanceElsewhere();
+    },
+    says: "刚才的识别中断了，请再试一次",
+  },
+  "the app is left while the answer is awaited": {
+    happens: async (album) => {
+      await app.addFault("v1/image", { stream: { silenceBefore: 1500 } });
+      send(album);
+      await until(() => album.bloc.isClosed);
+      await glanceElsewhere();
+    },
+    says: "刚才的识别中断了，请再试一次",
+  },
+  "the service refuses": {
+    happens: async (album) => {
+      await app.addFault("v1/image", { status: 500, times: 9 });
+      send(album);
+    },
+    says: "识别失败",
+  },
+  "no network": {
+    happens: (album) => {
+      app.phone.setOnline(false);
+      send(album);
+    },
+    says: "没有网络连接，请检查网络设置",
+  },
+};
+
+test.each(Object.entries(mishaps))("%s: one sentence, and the next photo works", async (_, { happens, says }) => {
+  const { phone } = app;
+  const photo = await picture("image/jpeg");
+  const album = await openAlbumPage(photo);
+  await happens(album);
+  // Who waits long is asked to.
+  const spoken = () => app.spoken().filter((text) => text !== "请稍等");
+  const heard = () => [...spoken(), ...album.announced];
+  await expect.poll(heard).toEqual([expect.stringContaining(says)]);
+  // By then anything more would have been said.
+  await wait(1000);
+  expect(heard()).toHaveLength(1);
+  expect(phone.isMicrophoneOn).toBe(false);
+
+  album.pages.popToFirst();
+  album.bloc.close();
+  await getReady();
+  await answerWith("一扇门。");
+  await phone.setSpeechText("这是什么");
+  await ask(await openAlbumPage(photo));
+  await expect.poll(spoken).toEqual(["一扇门。"]);
 });

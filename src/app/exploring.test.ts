@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { featureUsageKey } from "../core/feature-usage.ts";
 import { Assistant } from "../agents/assistant.ts";
+import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { SoundPlayer } from "../speech/sounds/sound-player.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { CameraService } from "../vision/camera/camera-service.ts";
@@ -261,6 +262,20 @@ test("however touches follow each other, one exploration runs at most, and nothi
   await until(() => phone.spoken.some(({ text, state }) => text === "探索已结束" && state === "done"));
   await until(() => explorer.tasks.size === 0 && !phone.isMicrophoneOn);
   await expectRest(app);
+});
+
+test("whoever taps right after a link hears first where it has led them", async () => {
+  const { get, phone, auto, spoken } = app;
+  const routes = get(AppRouteService);
+  routes.setDelegate({ navigateTo: (_, onArrived) => onArrived() });
+  phone.openLink("kestrova://auto-explore");
+  auto.tap();
+  await until(() => spoken().includes("已开始探索"));
+  auto.tap();
+  await until(() => spoken().includes("探索已结束"));
+  routes.setDelegate(undefined);
+  expect(spoken().slice(0, 2)).toEqual(["已打开自动探索", "已开始探索"]);
+  expect(spoken().filter((text) => text === "已打开自动探索")).toHaveLength(1);
 });
 
 test("photo by photo: a question holds for each, and a tap takes the next in the middle of an answer", async () => {

@@ -6,6 +6,8 @@ export interface UserSpeech {
   speakText(text: string, isFleeting?: boolean): Promise<unknown> | void;
   /** Ends when everything has fallen silent, whoever was speaking. */
   stopAllSpeech(): Promise<void>;
+  /** Each is asked before a text is said, and before the user speaks: takes back what waits to be told, to have it said first. */
+  readonly openings?: Set<() => string | undefined>;
 }
 
 export const userSpeechKey = serviceKey<UserSpeech>("UserSpeech");

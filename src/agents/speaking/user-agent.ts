@@ -20,6 +20,7 @@ export interface UserAgentDelegate {
 /** Stands for the user among the agents: reads to them what is said to them, and listens for them. */
 export class UserAgent implements UserSpeech {
   private readonly delegates = new Set<UserAgentDelegate>();
+  readonly openings = new Set<() => string | undefined>();
   private reading: ReplyReading | undefined;
 
   constructor(
@@ -31,6 +32,8 @@ export class UserAgent implements UserSpeech {
   initialise() {
     this.voiceInput.startHooks.push(() => {
       void this.stopAll();
+      // It would get into what the user says.
+      for (const take of this.openings) take();
       for (const delegate of this.delegates) delegate.onUserStartedTyping?.();
     });
     this.app.onChange((isInFront) => {
@@ -60,6 +63,10 @@ export class UserAgent implements UserSpeech {
   }
 
   speakText(text: string, isFleeting = false) {
+    for (const take of this.openings) {
+      const opening = take();
+      if (opening) this.synthesizer.speakText(opening, true);
+    }
     this.synthesizer.speakText(text, isFleeting);
   }
 

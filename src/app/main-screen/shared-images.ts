@@ -61,7 +61,10 @@ export class SharedImages implements ShareDelegate {
     if (isNewest()) {
       print("MainScreen: 执行 push 新识别页面");
       this.isLeftByRoute = false;
-      await this.pages.open(albumImageRecognitionRoute, { imagePath, isLatestPhoto: false });
+      const closed = this.pages.open(albumImageRecognitionRoute, { imagePath, isLatestPhoto: false });
+      // Already under the page: a screen reader would first read the title of the tab from which the user came.
+      this.bloc.add({ type: "ForceTabSwitch", tab: "chat", onDone: () => {} });
+      await closed;
     }
     this.discard(imagePath);
     if (!isNewest() || this.isLeftByRoute) return;

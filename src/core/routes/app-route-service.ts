@@ -29,14 +29,17 @@ export class AppRouteService {
   private pendingTarget: AppRouteTarget | undefined;
   private pendingQuickAction: OutsideEntry | undefined;
   private pendingDeepLink: string | undefined;
-  private arrival: { timer?: ReturnType<typeof setTimeout> } = {};
+  private arrival: { timer?: ReturnType<typeof setTimeout>; text?: string | undefined } = {};
 
   constructor(
     private readonly registry: AppRouteRegistry,
     private readonly channels: Channels,
     private readonly authStates: AuthStates,
     private readonly speech: UserSpeech,
-  ) {}
+  ) {
+    // Whoever acts at once hears where they are before they hear what they have done.
+    speech.openings?.add(() => this.takeArrival());
+  }
 
   /** The start goes on meanwhile: a link that started the app leads to its page as soon as it is known. */
   async init() {
@@ -70,7 +73,7 @@ export class AppRouteService {
   setDelegate(delegate: AppRouteDelegate | undefined) {
     this.delegate = delegate;
     print(() => `AppRouteService: delegate ${delegate ? "已设置" : "已清除"}`);
-    if (!delegate) clearTimeout(this.arrival.timer);
+    if (!delegate) this.takeArrival();
     else if (this.pendingTarget) {
       print("AppRouteService: 处理 pending target");
       this.dispatchPendingTarget();
@@ -130,13 +133,21 @@ export class AppRouteService {
       const text = refusal ?? (label && `已打开${label}`);
       if (!text || arrival !== this.arrival) return;
       const wait = Math.max(0, arrivalDelay - (performance.now() - dispatchedAt));
-      arrival.timer = setTimeout(() => void this.tellArrival(text), wait);
+      arrival.text = text;
+      arrival.timer = setTimeout(() => void this.tellArrival(), wait);
     });
   }
 
   /** The user has gone on by themselves: where a route has led them is old news. */
   leaveTarget() {
-    clearTimeout(this.arrival.timer);
+    this.takeArrival();
+  }
+
+  private takeArrival() {
+    const { timer, text } = this.arrival;
+    clearTimeout(timer);
+    this.arrival.text = undefined;
+    return text;
   }
 
   /** Once the main screen stands. */
@@ -168,7 +179,9 @@ export class AppRouteService {
     return isReady;
   }
 
-  private async tellArrival(text: string) {
+  private async tellArrival() {
+    const text = this.takeArrival();
+    if (!text) return;
     try {
       await this.speech.speakText(text, true);
       print(() => `AppRouteService: 播报到达提示: ${text}`);

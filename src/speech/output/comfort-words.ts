@@ -3,8 +3,17 @@ import { translateKey } from "../../core/language/translations.ts";
 /** Milliseconds between two of them. */
 const interval = 3000;
 
-/** Says "please wait" again and again to who waits in silence, until the returned way to stop is taken. */
-export function comfortWhileWaiting(speak: (text: string) => void, isNeeded = () => true) {
-  const timer = setInterval(() => isNeeded() && speak(translateKey("A00166")), interval);
-  return () => clearInterval(timer);
+/** Says "please wait" again and again to who waits in silence since then, until the returned way to stop is taken. */
+export function comfortWhileWaiting(
+  speak: (text: string) => void,
+  isNeeded = () => true,
+  waitingSince = performance.now(),
+) {
+  let timer: ReturnType<typeof setTimeout>;
+  const comfort = () => {
+    timer = setTimeout(comfort, interval);
+    if (isNeeded()) speak(translateKey("A00166"));
+  };
+  timer = setTimeout(comfort, interval - ((performance.now() - waitingSince) % interval));
+  return () => clearTimeout(timer);
 }

@@ -1,4 +1,5 @@
 import { makeDeviceException, makeServiceException } from "../../core/app-exception.ts";
+import type { Shown } from "../../core/shown.ts";
 import { AskingBloc, type AskingServices, type AskingSurroundings } from "../asking/asking-bloc.ts";
 import { PhotoConversation } from "../asking/photo-conversation.ts";
 import type { LookoutAgent } from "../lookout/lookout-agent.ts";
@@ -16,6 +17,7 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
     services: AskingServices & { readonly lookout: LookoutAgent },
     surroundings: AskingSurroundings,
     private readonly photo: Pick<AlbumPhoto, "copy">,
+    private readonly app: Shown,
     /** The photo is on its way. */
     private readonly onDone: () => void,
   ) {
@@ -31,14 +33,18 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
     return this.isInterruptible ? this.asked("") : this.refuse("直接发送");
   }
 
-  protected async asked(question: string) {
+  protected async asked(question: string, waitingSince = performance.now()) {
     const signal = this.beginWork();
     this.lock();
     this.change({ type: "Interpreting" });
+    // A large photo takes its time.
+    const endComfort = this.comfort(waitingSince);
+    signal.addEventListener("abort", endComfort);
     const path = await this.photo.copy().catch(() => undefined);
+    endComfort();
     if (signal.aborted) return;
     if (path === undefined) return this.fail(makeDeviceException(unreadablePicture));
-    const isSent = await this.conversation.look(path, question);
+    const isSent = await this.conversation.look(path, question, waitingSince);
     const { files } = this.surroundings.platform;
     if (!isSent && files.exists(path)) await files.delete(path);
     if (signal.aborted) return;
@@ -47,7 +53,17 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
     this.unlock();
     this.change({ type: "Idle" });
     this.countUse();
+    this.conversation.onCutOff(() => this.tellOnReturn());
     this.onDone();
+  }
+
+  /** Whoever left the app while the answer was on its way finds no page that could tell them. */
+  private tellOnReturn() {
+    if (this.app.isShown) return;
+    const leave = this.app.onChange(() => {
+      leave();
+      this.userAgent.speakText("刚才的识别中断了，请再试一次");
+    });
   }
 
   /** Whoever leaves before the photo was taken over wants no answer. */

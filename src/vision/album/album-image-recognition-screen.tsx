@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, type RefObject } from "react";
 import { Input, TextField } from "react-aria-components";
 import { translateKey } from "../../core/language/translations.ts";
 import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
+import { useBack } from "../../ui/behaviours/use-back.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useShown } from "../../ui/behaviours/use-shown.ts";
 import { useUi, type PageProps } from "../../ui/pages/page-context.ts";
@@ -26,14 +27,16 @@ type AlbumPageProps = PageProps<{ imagePath: string; isLatestPhoto: boolean }> &
 
 /** A photo that is already there. It is asked about like one just taken, or sent as it is. */
 export function AlbumImageRecognitionScreen({ args, close, services }: AlbumPageProps) {
-  const { pages, announcer, platform } = useUi();
+  const { pages, announcer, platform, app } = useUi();
   const shown = useShown();
   const [photo] = useState(() => new AlbumPhoto(platform.files, services.images, args.imagePath));
   const bloc = useBloc(() => {
     const tab = { shown, lock: () => {}, unlock: () => {} };
-    return new AlbumImageRecognitionBloc(services, { tab, pages, announcer, platform }, photo, () => close());
+    return new AlbumImageRecognitionBloc(services, { tab, pages, announcer, platform }, photo, app, () => close());
   });
   const { type } = useBlocState(bloc);
+  const isWaiting = type === "Recognizing" || type === "Interpreting";
+  useBack(isWaiting ? () => bloc.add({ type: "BackPressed" }) : undefined);
   const [isKeyboardMode, setKeyboardMode] = useState(false);
   const address = usePicture(photo);
   useArrivalAnnouncement(address === "unreadable" ? unreadablePicture : undefined);
@@ -69,7 +72,7 @@ export function AlbumImageRecognitionScreen({ args, close, services }: AlbumPage
       <div className={styles["photo"]}>
         {address === "unreadable" ? <p>{unreadablePicture}</p> : address && <img src={address} alt="要识别的照片" />}
         {type === "Recording" && <VolumeBars />}
-        {(type === "Recognizing" || type === "Interpreting") && <TurningRing />}
+        {isWaiting && <TurningRing />}
       </div>
     </ScreenFrame>
   );

@@ -37,6 +37,9 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
   private question: SpokenQuestion | undefined;
   private isHeld = false;
   private isLocked = false;
+  /** When the button was let go. */
+  private saidAt = 0;
+  private endComfort = () => {};
   /** What the user waited for when the app was left. */
   private cutOff: "提问中断了，请再问一次" | "识别中断了，请再试一次" | undefined;
   private readonly notices: NoticePages;
@@ -56,8 +59,8 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
   /** Whether a tap or a question may take the place of what is under way. */
   protected abstract readonly isInterruptible: boolean;
   protected abstract tapped(): void | Promise<void>;
-  /** A new question was understood. */
-  protected abstract asked(prompt: string): void | Promise<void>;
+  /** A new question was understood. The user waits since they have said it. */
+  protected abstract asked(prompt: string, waitingSince?: number): void | Promise<void>;
   /** Nobody waits any more for what the agent does. */
   protected abstract callOff(): void;
 
@@ -153,6 +156,7 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     if (this.state.type !== "Idle") void this.userAgent.stopAll();
     void this.question?.cancel();
     this.question = undefined;
+    this.endComfort();
     this.callOff();
     this.unlock();
   }
@@ -187,11 +191,10 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
   }
 
   private async hear(question: SpokenQuestion, signal: AbortSignal) {
-    const isRecognising = () => !signal.aborted && this.state.type === "Recognizing";
-    const endComfort = comfortWhileWaiting((word) => this.userAgent.speakText(word), isRecognising);
     try {
       const text = await question.heard;
       if (signal.aborted) return;
+      this.endComfort();
       this.question = undefined;
       this.unlock();
       if (!text) {
@@ -200,13 +203,15 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
         return;
       }
       this.log(`语音识别成功: ${text}`);
-      endComfort();
-      await this.asked(text);
+      await this.asked(text, this.saidAt);
     } catch (error) {
       if (!signal.aborted) await this.fail(toAppException(error));
-    } finally {
-      endComfort();
     }
+  }
+
+  /** Until the returned way to stop is taken. */
+  protected comfort(waitingSince: number) {
+    return comfortWhileWaiting((word) => this.userAgent.speakText(word), undefined, waitingSince);
   }
 
   private pointerMoved(distance: number) {
@@ -229,6 +234,8 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     }
     void this.asking.vibration.lightImpactFeedback();
     this.change({ type: "Recognizing" });
+    this.saidAt = performance.now();
+    this.endComfort = this.comfort(this.saidAt);
     await question?.finish();
   }
 

@@ -1,6 +1,7 @@
 import type { Assistant } from "../../agents/assistant.ts";
 import type { AgentTask } from "../../agents/commands/agent-task.ts";
 import { Command } from "../../agents/commands/command.ts";
+import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 
@@ -25,14 +26,14 @@ export class PhotoConversation {
   }
 
   /** Whether the agent has taken the photo; without a question it is described. */
-  async look(photo: string, question: string, more: object = { scene: lookScene }) {
+  async look(photo: string, question: string, waitingSince?: number, more: object = { scene: lookScene }) {
     this.task = undefined;
-    return this.send("/Look", "", { q: question, image: photo, ...more });
+    return this.send("/Look", "", { q: question, image: photo, ...more }, waitingSince);
   }
 
   /** Whether the agent works on it. */
-  async askMore(question: string) {
-    if (this.isOpen) return this.send("/More", this.task!.id, { q: question, scene: followUpScene });
+  async askMore(question: string, waitingSince?: number) {
+    if (this.isOpen) return this.send("/More", this.task!.id, { q: question, scene: followUpScene }, waitingSince);
     this.log(() => "任务无效，无法追问");
     return false;
   }
@@ -42,6 +43,15 @@ export class PhotoConversation {
     this.command?.interrupt();
   }
 
+  /** Calls back when the latest answer is called off, by whomever, before its first word. */
+  onCutOff(tell: () => void) {
+    const { command, task } = this;
+    command?.signal.addEventListener("abort", () => {
+      const isAnswered = task?.messages.some((message) => message.role === "agent" && joinResultTexts(message) !== "");
+      if (!isAnswered) tell();
+    });
+  }
+
   /** Whether it was the task of this photo that has ended. */
   taskEnded(taskId: string) {
     if (this.task?.id !== taskId) return false;
@@ -49,11 +59,16 @@ export class PhotoConversation {
     return true;
   }
 
-  private async send(commandId: string, taskId: string, parameters: Readonly<Record<string, unknown>>) {
+  private async send(
+    commandId: string,
+    taskId: string,
+    parameters: Readonly<Record<string, unknown>>,
+    waitingSince: number | undefined,
+  ) {
     const name = commandId.slice(1);
     this.log(() => `发送 ${name} 命令`);
     const { agentId } = this;
-    const command = (this.command = new Command({ agentId, commandId, taskId, parameters }));
+    const command = (this.command = new Command({ agentId, commandId, taskId, parameters, waitingSince }));
     try {
       const { code, errorMessage, tasks } = await this.assistant.dispatchToAgent(command);
       if (tasks[0]) {

@@ -18,6 +18,7 @@ import { PaddleOcrPlugin } from "../text/paddle-ocr-plugin.ts";
 import type { CardScannerServices } from "./card-scanner-bloc.ts";
 import { CardScannerScreen } from "./card-scanner-screen.tsx";
 import { ImageInterpretationService } from "./image-interpretation-service.ts";
+import { subPageUsage } from "../recognition/sub-page-usage.ts";
 
 /** Under this name the cards stand in the conversation, as all that is read. */
 const reader = { id: "ReaderAgent" };
@@ -33,7 +34,7 @@ export const openSubPage: OpenSubPage = ({ get, platform }) => {
     permissionRecord: get(PermissionRequestRecord),
     userAgent: assistant.userAgent,
     synthesizers: get(DeviceSpeechSynthesizerManager),
-    usage: get(featureUsageKey),
+    usage: subPageUsage(get(featureUsageKey)),
     scan: {
       camera,
       detection: get(DocumentDetectionService),

@@ -147,7 +147,14 @@ test("hints lead to a steady photo, whose text is handed over; then the next she
   expect([...files]).toEqual(["/documents/notice.jpg"]);
   expect([machine.currentState, motion.isOn]).toEqual(["reading", false]);
   machine.fire("returnFromReader");
-  expect(machine.currentState).toBe("scan");
+  await seconds(5);
+  // The user has time to change the sheet: nobody wants to have the same one read again.
+  expect([machine.currentState, spoken().at(-1)]).toEqual(["scan", "继续扫描，请换下一页"]);
+  desk.quads = [];
+  await seconds(0.5);
+  desk.quads = [sheet()];
+  await seconds(1.5);
+  expect(told.at(-1)).toBe("vibrates");
 });
 
 test.each([

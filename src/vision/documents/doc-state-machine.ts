@@ -53,6 +53,9 @@ const liveDetection: DocumentDetectionConfig = {
   detectionInterval: 100,
 };
 
+/** Milliseconds in which a hand puts the next sheet where the last one lay. */
+const timeForNextSheet = 8000;
+
 /** What begins with `startScan` and ends with `exit`. What is still under way then has no effect any more. */
 type Scan = { readonly ending: AbortController; isBusy: boolean };
 
@@ -65,6 +68,8 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
   private scan: Scan | undefined;
   /** Since when the phone has been held well; nothing while it isn't. */
   private postureOkSince: number | undefined;
+  /** Until then, or until no sheet is in view, what lies there has been read already. */
+  private sameSheetUntil = -Infinity;
   private lastReportedCount = 0;
   private readonly posture = new DocumentPostureDetector(documentPosture);
   private readonly photos: DocumentPhotos;
@@ -91,6 +96,7 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     this.onEvent("suspend", "startScan", () => {
       log(() => `处理startScan事件，当前状态: DocState.${this.currentState}`);
       this.scan = { ending: new AbortController(), isBusy: false };
+      this.sameSheetUntil = -Infinity;
       return new GoTo("scan");
     });
     this.onTypedEvent(DocFrameEvent, "scan", "scanDocument", (event) =>
@@ -103,7 +109,11 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     this.onEvent("detected", "returnScan", () => new GoTo("scan"));
     this.onTypedEvent(DocConfirmedEvent, "detected", "comfirmedDocument", (text) => new GoTo("reading", text));
     this.onEvent("detected", "readDocument", () => new GoTo("reading"));
-    this.onEvent("reading", "returnFromReader", () => new GoTo("scan"));
+    this.onEvent("reading", "returnFromReader", () => {
+      this.hints.say("继续扫描，请换下一页");
+      this.sameSheetUntil = performance.now() + timeForNextSheet;
+      return new GoTo("scan");
+    });
     for (const state of ["scan", "detected"] as const) {
       this.onTypedEvent(DocErrorEvent, state, "catchException", (failure) => new GoTo("error", failure));
     }
@@ -184,8 +194,10 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
 
   private look(quads: readonly DocumentQuad[]) {
     print(() => `ReaderAgent: 文档检测完成，检测到${quads.length}个文档`);
-    this.report(quads, quads.length > 0 ? "detected" : "none");
-    if (quads.length > 0) this.fire("detectedDocument", new DocDetectedEvent());
+    if (quads.length === 0) this.sameSheetUntil = -Infinity;
+    const isNew = quads.length > 0 && performance.now() >= this.sameSheetUntil;
+    this.report(isNew ? quads : [], isNew ? "detected" : "none");
+    if (isNew) this.fire("detectedDocument", new DocDetectedEvent());
   }
 
   private async guide(scan: Scan, quads: readonly DocumentQuad[]) {

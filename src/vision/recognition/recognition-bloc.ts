@@ -18,7 +18,6 @@ import type { Permissions } from "../../platform/permissions.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../camera/camera-service.ts";
-import { printFlashMode } from "../camera/controls/flash-control.ts";
 import { lightText } from "./light-text.ts";
 import { RecognitionCamera } from "./recognition-camera.ts";
 import { log, logFailure } from "./recognition-log.ts";
@@ -33,6 +32,8 @@ export type RecognitionState = {
   readonly flashMode: FlashMode;
   readonly isFlashDebouncing: boolean;
   readonly isSwitchingCamera: boolean;
+  /** The one that the user has last turned to, also while it is still being opened. */
+  readonly lensDirection: LensDirection;
   /** Who must not be left. */
   readonly lockSources: ReadonlySet<string>;
   /** What the entry "explore" leads to. */
@@ -86,6 +87,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
       flashMode: "off",
       isFlashDebouncing: false,
       isSwitchingCamera: false,
+      lensDirection: "back",
       lockSources: new Set(),
       exploreChoice: "autoExplore",
     });
@@ -161,6 +163,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     const run = ++this.run;
     const { type, isVisible, flashMode } = this.state;
     const { usesCamera, showFlash, requiredLens } = findTypeInfo(type).camera;
+    if (isVisible && !usesCamera) log("当前页面不需要相机，跳过相机恢复");
     if (!isVisible || !usesCamera) return this.camera.stop();
     this.volumeKeys.register();
     if (!(await this.mayUseCamera()) || run !== this.run) return;
@@ -211,26 +214,28 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     this.services.routes.leaveTarget();
     // At once: whoever swipes through the modes hears the name that stands there now.
     if (isExploring(type) && isExploring(wanted)) {
+      log(() => `保存探索模式选择: ${printRecognitionType(wanted)}`);
       this.change({ type: wanted, exploreChoice: wanted });
       this.surroundings.announcer.announce(translateKey(wanted === "autoExplore" ? "A00177" : "A00178"));
-    } else {
-      this.change({ type: isExploring(wanted) && !fromRoute ? exploreChoice : wanted });
-    }
+    } else if (isExploring(wanted) && !fromRoute) {
+      log(() => `恢复探索模式选择: ${printRecognitionType(exploreChoice)}`);
+      this.change({ type: exploreChoice });
+    } else this.change({ type: wanted });
     await this.adjustCamera();
   }
 
   private async toggleFlash() {
     if (this.state.isFlashDebouncing) return log("闪光灯防抖中，忽略");
     if (!this.services.camera.isCameraReady) return log("相机不可用，无法切换闪光灯");
+    log("切换闪光灯");
     this.change({ isFlashDebouncing: true });
     this.flashTimer = setTimeout(() => {
+      log("闪光灯防抖结束");
       this.change({ isFlashDebouncing: false });
       if (this.state.isVisible) this.surroundings.announcer.announce(flashText(this.state.flashMode));
     }, flashDebounce);
     const target = this.state.flashMode === "off" ? "torch" : "off";
-    if (!(await this.camera.setFlashMode(target))) return;
-    log(() => `闪光灯切换成功: ${printFlashMode(target)}`);
-    this.change({ flashMode: target });
+    if (await this.camera.setFlashMode(target, "切换")) this.change({ flashMode: target });
   }
 
   private async switchCamera() {
@@ -239,12 +244,14 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     if (this.state.isSwitchingCamera) return log("摄像头正在切换中，忽略");
     if (!camera.isCameraReady) return log("相机不可用，无法切换摄像头");
     log("开始切换摄像头");
-    this.change({ isSwitchingCamera: true });
+    const target = camera.lensDirection === "back" ? "front" : "back";
+    this.change({ isSwitchingCamera: true, lensDirection: target });
     tab.lock(cameraSwitchSource);
     try {
-      await this.turnTo(camera.lensDirection === "back" ? "front" : "back");
+      await this.turnTo(target);
     } finally {
-      this.change({ isSwitchingCamera: false, flashMode: camera.appliedFlashMode });
+      const { lensDirection, appliedFlashMode } = camera;
+      this.change({ isSwitchingCamera: false, lensDirection, flashMode: appliedFlashMode });
       tab.unlock(cameraSwitchSource);
       announcer.announce(lensText(camera.lensDirection));
     }
@@ -257,7 +264,8 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
       const cameras = await camera.getAvailableCameras();
       const found = cameras.find(({ lensDirection }) => lensDirection === lens) ?? cameras[0];
       if (found) await camera.switchLens(found);
-      log(() => `摄像头切换后: ${camera.lensDirection}`);
+      if (camera.lensDirection === lens) log(() => `摄像头切换成功: ${lens}`);
+      else log(() => `摄像头切换失败: ${camera.lensDirection}`);
     } catch (error) {
       logFailure("摄像头切换失败", error);
     }

@@ -4,6 +4,12 @@ import type { CameraService } from "../camera/camera-service.ts";
 import { printFlashMode } from "../camera/controls/flash-control.ts";
 import { log, logFailure } from "./recognition-log.ts";
 
+const flashLines = {
+  切换: { done: (mode: FlashMode) => `闪光灯切换成功: ${printFlashMode(mode)}`, failed: "闪光灯切换失败" },
+  恢复: { done: (mode: FlashMode) => `闪光灯恢复: ${printFlashMode(mode)}`, failed: "闪光灯恢复失败" },
+  关闭: { done: () => "闪光灯已关闭", failed: "关闭闪光灯失败" },
+};
+
 /** The recognition tab's hold on the shared camera. Light and zoom go with the tab, and come back with it. */
 export class RecognitionCamera {
   private savedZoomLevel = 1;
@@ -32,21 +38,24 @@ export class RecognitionCamera {
     log("启动相机");
     try {
       if (camera.isPaused) await camera.resumeCamera();
-      else await camera.initializeCamera();
+      else {
+        log("相机未初始化，开始初始化");
+        await camera.initializeCamera();
+      }
       log("相机恢复成功");
     } catch (error) {
       logFailure("相机恢复失败", error);
     }
     if (run !== this.run || !camera.isCameraReady) return;
     this.followZoom();
-    await this.setFlashMode(flashMode);
+    await this.setFlashMode(flashMode, "恢复");
   }
 
   async stop() {
     if (!this.isHeld) return;
     const run = ++this.run;
     this.isHeld = false;
-    await this.setFlashMode("off");
+    await this.setFlashMode("off", "关闭");
     if (run !== this.run) return;
     try {
       await this.camera.pauseCamera();
@@ -57,13 +66,14 @@ export class RecognitionCamera {
   }
 
   /** Whether it worked. */
-  async setFlashMode(mode: FlashMode) {
+  async setFlashMode(mode: FlashMode, why: keyof typeof flashLines) {
+    const { done, failed } = flashLines[why];
     try {
       await this.camera.setFlashMode(mode);
-      log(() => `闪光灯: ${printFlashMode(mode)}`);
+      log(() => done(mode));
       return true;
     } catch (error) {
-      logFailure("设置闪光灯失败", error);
+      logFailure(failed, error);
       return false;
     }
   }
@@ -82,6 +92,7 @@ export class RecognitionCamera {
     log(() => `恢复变焦级别: ${printedReal(level)}`);
     try {
       if (level !== this.camera.currentZoom) await this.camera.setZoomLevel(level);
+      log(() => `变焦级别恢复成功: ${printedReal(level)}`);
     } catch (error) {
       logFailure("变焦级别恢复失败", error);
     }

@@ -6,7 +6,7 @@ import { translateKey } from "../../core/language/translations.ts";
 import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { ShownProvider } from "../../ui/behaviours/use-shown.ts";
-import { useUi } from "../../ui/pages/page-context.ts";
+import { usePage, useUi } from "../../ui/pages/page-context.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
@@ -36,7 +36,8 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
   const bloc = useBloc(
     () => new RecognitionBloc(services, { tab, pages, announcer, permissions: platform.permissions, types }),
   );
-  const navigator = useBloc(() => new RecognitionSubPages(bloc, subPages, tab.shown));
+  const { id } = usePage();
+  const navigator = useBloc(() => new RecognitionSubPages(bloc, subPages, tab.shown, () => pages.topPage.id !== id));
   const state = useBlocState(bloc);
   useTabPage(tab, {
     // A photo that is already there needs no camera.

@@ -66,6 +66,7 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
     if (!this.isInterruptible) return this.refuse("点击");
     const { prompt } = this.state;
     if (!prompt) return this.say(translateKey("A00163"));
+    const waitingSince = performance.now();
     const signal = this.beginWork();
     this.lock();
     this.change({ type: "Capturing" });
@@ -73,14 +74,14 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
     const photo = await this.photoTaker.captureWithRetries(signal);
     if (signal.aborted) return this.photoTaker.discard(photo);
     if (photo === undefined) return this.fail(makeDeviceException(translateKey("A00122")));
-    await this.look(photo, prompt, signal);
+    await this.look(photo, prompt, waitingSince, signal);
   }
 
-  private async look(photo: string, prompt: string, signal: AbortSignal) {
+  private async look(photo: string, prompt: string, waitingSince: number, signal: AbortSignal) {
     this.change({ type: "Interpreting" });
     const { isFirstCapture } = this;
     this.isFirstCapture = false;
-    const isSent = await this.photo.look(photo, prompt, { scene: "manual_explore", isFirstCapture });
+    const isSent = await this.photo.look(photo, prompt, waitingSince, { scene: "manual_explore", isFirstCapture });
     if (isSent) return;
     await this.photoTaker.discard(photo);
     if (!signal.aborted) await this.fail(makeServiceException(translateKey("A00127")));

@@ -5,6 +5,7 @@ import { CameraService } from "../../camera/camera-service.ts";
 import { ExploreAgent } from "../../explore/explore-agent.ts";
 import type { OpenSubPage } from "../recognition-sub-page.ts";
 import { AutoExploreScreen } from "./auto-explore-screen.tsx";
+import { subPageUsage } from "../sub-page-usage.ts";
 
 export const openSubPage: OpenSubPage = ({ get }) => {
   const services = {
@@ -12,7 +13,7 @@ export const openSubPage: OpenSubPage = ({ get }) => {
     assistant: get(Assistant),
     explorer: get(ExploreAgent),
     vibration: get(VibrateService),
-    usage: get(featureUsageKey),
+    usage: subPageUsage(get(featureUsageKey)),
   };
   return ({ tab }) => <AutoExploreScreen tab={tab} services={services} />;
 };

@@ -6,6 +6,7 @@ import { CameraService } from "../../camera/camera-service.ts";
 import { LookoutAgent } from "../../lookout/lookout-agent.ts";
 import type { OpenSubPage } from "../recognition-sub-page.ts";
 import { ExploreScreen } from "./explore-screen.tsx";
+import { subPageUsage } from "../sub-page-usage.ts";
 
 export const openSubPage: OpenSubPage = ({ get }) => {
   const services = {
@@ -14,7 +15,7 @@ export const openSubPage: OpenSubPage = ({ get }) => {
     lookout: get(LookoutAgent),
     sounds: get(SoundPlayer),
     vibration: get(VibrateService),
-    usage: get(featureUsageKey),
+    usage: subPageUsage(get(featureUsageKey)),
   };
   return ({ tab }) => <ExploreScreen tab={tab} services={services} />;
 };

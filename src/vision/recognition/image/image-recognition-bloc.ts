@@ -17,6 +17,7 @@ import type { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
 import { askToWait } from "../../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
+import { delay } from "../../camera/delay.ts";
 import { AnswerWait } from "./answer-wait.ts";
 import {
   isWaitingForText,
@@ -50,6 +51,9 @@ type Surroundings = {
 /** Farther away than this, in CSS pixels, letting go cancels. */
 const cancelDistance = 50;
 
+/** Milliseconds in which the tab opens its question for the camera. */
+const timeToAsk = 500;
+
 const owner = "ImageRecognitionBloc";
 const log = (line: string | (() => string)) => print(() => `${owner}: ${typeof line === "string" ? line : line()}`);
 
@@ -66,8 +70,11 @@ export class ImageRecognitionBloc
   private question: SpokenQuestion | undefined;
   private isFingerDown = false;
   private readonly wait: AnswerWait;
-  /** The page was hidden while the user waited. */
-  private isCutOff = false;
+  /** Since the tap, or since the question was said. */
+  private waitingSince = 0;
+  private endComfort = () => {};
+  /** What the user was at when the page was hidden. */
+  private cutOff: "提问中断了，请再问一次" | "识别中断了，请重新拍照" | undefined;
   private stopFollowingReply = () => {};
   private leaveLookout = () => {};
 
@@ -173,9 +180,16 @@ export class ImageRecognitionBloc
     this.work.abort();
     void this.question?.cancel();
     this.question = undefined;
+    this.endComfort();
     // An answer that has begun still comes, so that it stands complete in the conversation.
     if (this.wait.isOn) this.photo.interrupt();
     this.wait.end();
+  }
+
+  /** Until the agent does so while its answer is on its way. */
+  private comfort() {
+    this.waitingSince = performance.now();
+    this.endComfort = comfortWhileWaiting((word) => this.userAgent.speakText(word));
   }
 
   private backToIdle(change: { isPageVisible?: boolean } = {}) {
@@ -195,14 +209,32 @@ export class ImageRecognitionBloc
 
   private async captureWhenReady(question: string | undefined) {
     log(() => `自动拍照，question: ${printed(question)}`);
+    if (await this.isCameraForbidden()) return this.askForCamera();
     if (await this.photoTaker.whenCameraIsReady()) return this.capture(question);
     if (this.mayBeInterrupted) this.say(translateKey("A00126"));
+  }
+
+  /** The tab itself asks for the camera when it is first opened. */
+  private async isCameraForbidden() {
+    const isForbidden = async () =>
+      (await this.surroundings.platform.permissions.status("camera").catch(() => "denied")) !== "granted";
+    if (!(await isForbidden())) return false;
+    await delay(timeToAsk);
+    return this.mayBeInterrupted && isForbidden();
+  }
+
+  private async askForCamera() {
+    log("相机权限未授予，发出权限请求状态");
+    const text = translateKey("A00211", { permission: "相机权限", action: "拍摄" });
+    if (!this.surroundings.platform.screenReader.isOn) this.say(text);
+    await this.notices.askFor("camera");
   }
 
   private async capture(question = "") {
     if (!this.mayBeInterrupted) return this.refuse("拍照");
     log("开始拍照");
     const signal = this.beginWork();
+    this.comfort();
     this.change({ type: "ImageRecognitionCapturing", canFollowUp: false, description: "" });
     await this.look(await this.takePhoto(signal), question, signal);
   }
@@ -214,7 +246,8 @@ export class ImageRecognitionBloc
 
   /** Has a photo described, or says that there is none. */
   private async look(photo: string | undefined, question: string, signal: AbortSignal) {
-    const isSent = photo !== undefined && !signal.aborted && (await this.photo.look(photo, question));
+    const isSent =
+      photo !== undefined && !signal.aborted && (await this.photo.look(photo, question, this.waitingSince));
     if (!isSent) await this.photoTaker.discard(photo);
     if (signal.aborted) return;
     if (photo === undefined) this.giveUp("拍照失败", "A00126");
@@ -251,15 +284,13 @@ export class ImageRecognitionBloc
     this.question = question;
     const photo = question.released.then(() => (intent === "look" ? this.takePhoto(signal) : undefined));
     question.start();
-    const isRecognising = () => !signal.aborted && this.state.type === "ImageRecognitionRecognizingSpeech";
-    const endComfort = comfortWhileWaiting((word) => this.userAgent.speakText(word), isRecognising);
-    const text = await this.understood(question, signal).finally(endComfort);
+    const text = await this.understood(question, signal);
     if (!text) return void photo.then((path) => this.photoTaker.discard(path));
     log(() => `语音识别成功: ${text}`);
     const canFollowUp = intent === "more" && this.state.canFollowUp;
     this.change({ type: "ImageRecognitionDescribing", canFollowUp, description: "" });
     if (intent === "look") await this.look(await photo, text, signal);
-    else if (!(await this.photo.askMore(text)) && !signal.aborted) {
+    else if (!(await this.photo.askMore(text, this.waitingSince)) && !signal.aborted) {
       this.giveUp("More 命令发送失败，回退到 Idle", "A00127");
     }
   }
@@ -309,6 +340,7 @@ export class ImageRecognitionBloc
     log("结束录音，进入语音识别");
     void this.services.vibration.lightImpactFeedback();
     this.change({ type: "ImageRecognitionRecognizingSpeech", intent: state.intent });
+    this.comfort();
     await question?.finish();
   }
 
@@ -318,15 +350,16 @@ export class ImageRecognitionBloc
     this.leaveLookout = this.services.lookout.registerLookoutDelegate(this);
     if (this.state.canFollowUp && !this.photo.isOpen) this.backToIdle({ isPageVisible: true });
     else this.emit({ ...this.state, isPageVisible: true });
-    if (this.isCutOff)
-      this.say(`刚才的${this.state.canFollowUp ? "提问中断了，请再问一次" : "识别中断了，请重新拍照"}`);
-    this.isCutOff = false;
+    if (this.cutOff) this.say(`刚才的${this.cutOff}`);
+    this.cutOff = undefined;
   }
 
   private hide() {
     log("页面可见性: false");
     // A page can't be left meanwhile: the app itself was.
-    this.isCutOff = this.wait.isOn;
+    const { type, canFollowUp } = this.state;
+    const isAsking = canFollowUp || /Recording|RecognizingSpeech/.test(type);
+    if (this.wait.isOn) this.cutOff = isAsking ? "提问中断了，请再问一次" : "识别中断了，请重新拍照";
     // How the answer goes on is heard where the link leads.
     if (!this.wait.isGivingWay) {
       this.leaveLookout();
@@ -340,6 +373,7 @@ export class ImageRecognitionBloc
 
   onAgentReplyMessage(reply: AgentMessage) {
     log("收到描述");
+    this.endComfort();
     const { type } = this.state;
     if (!this.wait.isOn || (type !== "ImageRecognitionCapturing" && type !== "ImageRecognitionDescribing")) {
       return log(() => `当前处于录音链路(${type})，忽略描述事件`);

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { CameraPermissionGate } from "../../../ui/permissions/camera-permission-gate.tsx";
 import { print } from "../../../core/print.ts";
+import { printed } from "../../../core/printed-form.ts";
 import { translateKey } from "../../../core/language/translations.ts";
 import { useBack } from "../../../ui/behaviours/use-back.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
@@ -39,6 +40,7 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
     openRoute: ({ actionId, params }) => {
       if (actionId !== "capture") return print(() => `RecognitionScreen: 未知动作: ${actionId}`);
       print("RecognitionScreen: 执行自动拍照动作");
+      print(() => `ImageRecognitionScreen: onAutoCapture, question: ${printed(params["question"])}`);
       bloc.add({ type: "AutoCaptureRequested", question: params["question"] });
     },
   });

@@ -20,7 +20,7 @@ type RecognitionToolbarProps = {
 /** What all pages of the recognition tab have above them. Each button's name says how things stand. */
 export function RecognitionToolbar({ bloc, state, camera, children, onHelp }: RecognitionToolbarProps) {
   useCamera(camera);
-  const { type, flashMode } = state;
+  const { type, flashMode, isSwitchingCamera } = state;
   const { showLightButton, camera: requirement } = findTypeInfo(type);
   return (
     <header className={styles["toolbar"]}>
@@ -36,7 +36,7 @@ export function RecognitionToolbar({ bloc, state, camera, children, onHelp }: Re
         )}
         {requirement.allowCameraSwitch && (
           <ImageButton
-            label={lensText(camera.lensDirection)}
+            label={lensText(isSwitchingCamera ? state.lensDirection : camera.lensDirection)}
             image="camera_switch"
             isDisabled={!camera.hasFrontAndBackCamera}
             onPress={() => bloc.add({ type: "SwitchCamera" })}

@@ -11,7 +11,7 @@ const distanceOf = ([a, b]: readonly Point[]) => (a && b ? Math.hypot(a.x - b.x,
 
 /** Two fingers on the picture zoom. The handlers stand on what lies around it. */
 export function usePinchZoom(camera: CameraService, isOffered: boolean) {
-  const setZoom = useZoomSetter(camera);
+  const setZoom = useZoomSetter(camera, "缩放");
   const fingers = useRef(new Map<number, Point>());
   const pinch = useRef<Pinch>(undefined);
 

@@ -1,0 +1,106 @@
+import type { Page } from "playwright";
+import { median, repeat, type Measurement } from "../measurement.ts";
+import { answerPhotosAtOnce, pictureButton, tapForWords } from "../photo.ts";
+import { usedMegabytes } from "../used-megabytes.ts";
+
+const modeCount = 7;
+const rounds = 6;
+const stepsPerRound = 25;
+
+/** Goes on by one mode, and gives the milliseconds until a picture of the next page's camera is on the screen. */
+const nextMode = (page: Page) =>
+  page.evaluate(async () => {
+    const film = () =>
+      [...document.querySelectorAll("video")].find((video) => !video.closest("[inert]") && video.srcObject);
+    const modes = document.querySelector<HTMLInputElement>("input[aria-label=识别模式]")!;
+    const before = film();
+    const start = performance.now();
+    modes.stepUp();
+    modes.dispatchEvent(new Event("input", { bubbles: true }));
+    // A mode without a camera has none.
+    while (performance.now() - start < 3000) {
+      const now = film();
+      if (now && now !== before) {
+        await new Promise((resolve) => now.requestVideoFrameCallback(resolve));
+        return performance.now() - start;
+      }
+      await new Promise(requestAnimationFrame);
+    }
+    return undefined;
+  });
+
+/** The same numbers each time. */
+function numbersFrom(seed: number) {
+  let state = seed;
+  return (below: number) => {
+    state = (state * 1_103_515_245 + 12_345) % 2 ** 31;
+    return Math.floor((state / 2 ** 31) * below);
+  };
+}
+
+/** Through modes, tabs, help and other apps, in no order. */
+async function walk(page: Page, next: (below: number) => number) {
+  const press = (name: RegExp) => () =>
+    page.evaluate((source) => {
+      const isMeant = (button: HTMLElement) =>
+        !button.closest("[inert]") && new RegExp(source).test(button.ariaLabel ?? button.textContent);
+      [...document.querySelectorAll("button")].find(isMeant)?.click();
+    }, name.source);
+  const open = (link: string) => () => page.evaluate((name) => window.phone!.openLink(`kestrova://${name}`), link);
+  const ways = [
+    () => nextMode(page),
+    ...["text", "document", "scan-card", "auto-explore", "manual-explore", "lookout"].map(open),
+    ...[/^对话，/, /^设置，/, /^导航，/, /^识别，/, /^帮助/, /^闪光灯/, /^.置摄像头/, /^开始识别/, /^停止识别/].map(
+      press,
+    ),
+    async () => {
+      await page.evaluate(() => window.phone!.toBackground());
+      await page.waitForTimeout(next(900));
+      await page.evaluate(() => window.phone!.toForeground());
+    },
+    () => page.evaluate((time) => window.phone!.unplugCamera(time), next(600)),
+  ];
+  for (let step = 0; step < stepsPerRound; step++) {
+    if (await page.evaluate(() => !document.querySelector("[data-page='/main']:not([inert])"))) {
+      await page.evaluate(() => window.phone!.pressBack());
+    }
+    const isInTab = await page.evaluate(
+      () => !document.querySelector("input[aria-label=识别模式]")?.closest("[inert]"),
+    );
+    const way = next(ways.length);
+    if (way > 0 || isInTab) await ways[way]!();
+    await page.waitForTimeout(next(500));
+  }
+  while (await page.evaluate(() => !document.querySelector("[data-page='/main']:not([inert])"))) {
+    await page.evaluate(() => window.phone!.pressBack());
+    await page.waitForTimeout(500);
+  }
+  await open("lookout")();
+  await pictureButton(page).waitFor();
+  await page.waitForTimeout(1500);
+}
+
+const recognitionTab: Measurement = async ({ openApp }) => {
+  const page = await openApp();
+  await page.evaluate(() => void (window.phone!.speechSpeed = 50));
+  await answerPhotosAtOnce(page, 12);
+  await tapForWords(page);
+  const first = median(await repeat(5, () => tapForWords(page)));
+  await repeat(modeCount, () => nextMode(page));
+  const changes = (await repeat(3 * modeCount, () => nextMode(page))).filter((time) => time !== undefined);
+  const next = numbersFrom(24);
+  await walk(page, next);
+  const before = await usedMegabytes(page);
+  await repeat(rounds - 1, () => walk(page, next));
+  const after = await usedMegabytes(page);
+  const last = median(await repeat(5, () => tapForWords(page)));
+  return [
+    ["from a change of mode to the next page's live picture", median(changes), "ms"],
+    ["the longest of these", Math.max(...changes), "ms"],
+    ["the page's memory after one walk through the tab", before, "MB"],
+    [`the page's memory after ${rounds - 1} more`, after, "MB"],
+    ["from a tap to the first word of a photo, before the walks", first, "ms"],
+    ["the same after them", last, "ms"],
+  ];
+};
+export default recognitionTab;
