@@ -14,6 +14,7 @@ import { journeyWithLine } from "../guidance/ride/taken-line.ts";
 import { transferInStationText } from "../guidance/sentences/journey-sentences.ts";
 import {
   initialJourneyState,
+  legKey,
   segmentIndexOf,
   withEngineState,
   withLeg,
@@ -304,7 +305,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
   private takeState(command: GuidanceCommand) {
     const { state } = this;
     const { segment } = command;
-    if (segment && state.currentSegment && segment.index !== state.currentSegment.index) {
+    if (segment && state.currentSegment && legKey(segment) !== legKey(state.currentSegment)) {
       log(() => `segment changed ${state.currentSegment!.index} → ${segment.index}, stop arrivalGuide`);
       this.arrivalGuide.stopArrivalGuide();
       this.voice.forget();

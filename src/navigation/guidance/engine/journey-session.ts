@@ -9,6 +9,7 @@ import type { Repeat } from "../../../platform/workers/steady-timers.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import { effectivePoint } from "../../../positioning/map-sdk/location-data.ts";
 import { parseCompassReading } from "../../../positioning/map-sdk/native-compass-reading.ts";
 import type { NavigationVisibility } from "../commands/engine-state.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
@@ -143,8 +144,10 @@ export class JourneySession {
   }
 
   switchLine(segmentIndex: number, alternativeIndex: number) {
-    this.journey = journeyWithLine(this.journey, segmentIndex, alternativeIndex);
-    const { planner } = this;
+    const { planner, journey: before } = this;
+    this.journey = journeyWithLine(before, segmentIndex, alternativeIndex);
+    const goal = ({ path }: Journey) => path.segments[this.index]?.end;
+    if (this.walk && this.index === segmentIndex - 1 && goal(this.journey) !== goal(before)) this.walkElsewhere();
     if (this.index === segmentIndex && planner && "switchLine" in planner) {
       (planner as RidePlanner).switchLine(alternativeIndex);
     }
@@ -164,6 +167,21 @@ export class JourneySession {
     if (next.type === "walking") return this.completeSegment(this.index);
     const stationName = next.transit?.departureStop.name;
     if (stationName) this.tell({ type: "walkingSegmentArrived", stationName });
+  }
+
+  /** The line that was chosen stops at another place: the walk under way leads there, from where the walker is by now. */
+  private walkElsewhere() {
+    const { index } = this;
+    void this.inTurn(async () => {
+      const { path } = this.journey;
+      const walk = path.segments[index];
+      if (this.isOver || this.index !== index || !walk) return;
+      log(`segment #${index} leads to another stop`);
+      const { lastLocation } = this.neighbours.provider;
+      const start = lastLocation ? effectivePoint(lastLocation) : walk.start;
+      this.journey = { ...this.journey, path: { ...path, segments: path.segments.with(index, { ...walk, start }) } };
+      await this.startSegment(index);
+    });
   }
 
   private inTurn(change: () => Promise<void>) {
