@@ -268,6 +268,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
         return void vibration.offRouteVibrate();
       case "calibrationComplete":
       case "transitApproaching":
+      case "transitPassed":
+      case "transitAstray":
       case "approachingLinkJunction":
       case "approachingLinkTurn":
         return void vibration.strongVibrateOneSecond();

@@ -98,7 +98,7 @@ export function withEngineState(state: JourneyState, command: GuidanceCommand): 
         ...{ headingDeviation: undefined, transitStage: undefined, remainingStops: undefined },
         ...{ distanceToNextStation: undefined, nextStationName: undefined },
         ...{ routeRemain: 0, routeRemainTime: 0, segmentRemain: 0, hasNoRoute: false },
-        ...{ arrived: false, showTransferPrompt: false },
+        ...{ arrived: false, showTransferPrompt: false, panelText: "", panelIcon: "straight" },
       }
     : state;
   return {

@@ -92,7 +92,7 @@ function tripOf(...rides: readonly Segment[]): Journey {
   const [route] = map.routes(at(-560, -240), at(-300, -240), { most: 1 });
   const journey = journeyOf(route!, at(-560, -240), at(0, 0));
   const [walk] = journey.path.segments;
-  return { ...journey, type: "transit", path: { ...journey.path, segments: [walk!, ...rides, walk!] } };
+  return { ...journey, type: "transit", path: { ...journey.path, segments: [walk!, ...rides, { ...walk!, start: at(0, 0) }] } };
 }
 
 const segmentsOf = (walk: LedWalk) => [
@@ -142,10 +142,32 @@ test("a line that was chosen early is the one that is ridden, and the walk after
   expect(walk.told.at(-1)!.command).toMatchObject({
     segment: { index: 1, segment: { transit: { lineName: "19路" } } },
   });
+  walk.path = new WayLine([at(60, 0)]);
+  walk.metres = 0;
+  await walk.pass(1);
   walk.engine.completeTransitSegment(1);
   await walk.pass(1);
   const after = walk.told.findLast(({ command }) => command.segment)!.command.segment!;
   expect(after).toMatchObject({ index: 2, segment: { start: at(60, 0) } });
+  await walk.engine.stopNavigation();
+});
+
+test.each([
+  { where: "at the stop", x: 40, isLedFromHere: false },
+  { where: "two stops further on", x: 900, isLedFromHere: true },
+])("who gets off $where is led on from there", async ({ x, isLedFromHere }) => {
+  const walk = walkTo();
+  await walk.begin(tripOf(ride("12路")));
+  walk.engine.completeSegment(0);
+  await walk.pass(1);
+  walk.path = new WayLine([at(x, 0)]);
+  walk.metres = 0;
+  await walk.pass(1);
+  walk.engine.completeTransitSegment(1);
+  await walk.pass(1);
+  const { segment } = walk.told.findLast(({ command }) => command.segment)!.command;
+  expect(segment!.index).toBe(2);
+  expect(distanceTo(segment!.segment.start!, at(x, 0)) < 5).toBe(isLedFromHere);
   await walk.engine.stopNavigation();
 });
 
