@@ -14,6 +14,7 @@ import { journeyWithLine } from "../guidance/ride/taken-line.ts";
 import { transferInStationText } from "../guidance/sentences/journey-sentences.ts";
 import {
   initialJourneyState,
+  legKey,
   segmentIndexOf,
   withEngineState,
   withLeg,
@@ -270,6 +271,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
         return void vibration.offRouteVibrate();
       case "calibrationComplete":
       case "transitApproaching":
+      case "transitPassed":
+      case "transitAstray":
       case "approachingLinkJunction":
       case "approachingLinkTurn":
         return void vibration.strongVibrateOneSecond();
@@ -307,7 +310,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
   private takeState(command: GuidanceCommand) {
     const { state } = this;
     const { segment } = command;
-    if (segment && state.currentSegment && segment.index !== state.currentSegment.index) {
+    if (segment && state.currentSegment && legKey(segment) !== legKey(state.currentSegment)) {
       log(() => `segment changed ${state.currentSegment!.index} → ${segment.index}, stop arrivalGuide`);
       this.arrivalGuide.stopArrivalGuide();
       this.voice.forget();

@@ -83,19 +83,22 @@ export const remainingMetres = ({ routeRemain, remainingDistance }: JourneyState
 export const remainingSeconds = ({ routeRemainTime, remainingTime }: JourneyState) =>
   routeRemainTime >= 1 ? routeRemainTime : remainingTime;
 
+/** Tells one leg from another, and a walk from the one that leads elsewhere since the user has chosen another line. */
+export const legKey = ({ index, segment: { end } }: SegmentInfo) => `${index} ${end?.latitude} ${end?.longitude}`;
+
 /** What the engine tells of itself. What a command doesn't know stays as it was, but for what belongs to a leg that is over. */
 export function withEngineState(state: JourneyState, command: GuidanceCommand): JourneyState {
   const isNextLeg =
     command.segment !== undefined &&
     state.currentSegment !== undefined &&
-    command.segment.index !== state.currentSegment.index;
+    legKey(command.segment) !== legKey(state.currentSegment);
   const old: JourneyState = isNextLeg
     ? {
         ...state,
         ...{ headingDeviation: undefined, transitStage: undefined, remainingStops: undefined },
         ...{ distanceToNextStation: undefined, nextStationName: undefined },
         ...{ routeRemain: 0, routeRemainTime: 0, segmentRemain: 0, hasNoRoute: false },
-        ...{ arrived: false, showTransferPrompt: false },
+        ...{ arrived: false, showTransferPrompt: false, panelText: "", panelIcon: "straight" },
       }
     : state;
   return {

@@ -60,6 +60,7 @@ export class VoiceInteractionService implements VoiceInputListener {
   private isListening = false;
   /** The cue to speak is still to come. */
   private awaitsMicrophone = false;
+  private endComfort = () => {};
 
   constructor(private readonly neighbours: Neighbours) {}
 
@@ -135,6 +136,7 @@ export class VoiceInteractionService implements VoiceInputListener {
     this.request++;
     this.awaitsMicrophone = false;
     if (this.isInputStarted) await this.neighbours.input.stopListening(true);
+    this.endComfort();
     this.setState("idle");
   }
 
@@ -169,6 +171,9 @@ export class VoiceInteractionService implements VoiceInputListener {
       this.isListening = false;
       const { sounds } = this.neighbours;
       void (this.isStoppedByTap ? sounds.playMicOff() : sounds.playVadSpeechEnd());
+      // Reading the recording takes a slow phone seconds: no tap ends that, and nobody waits in silence.
+      this.setState("recognizing");
+      this.comfort();
     }
     if (state !== "listening") return;
     this.isListening = true;
@@ -196,6 +201,7 @@ export class VoiceInteractionService implements VoiceInputListener {
   }
 
   onVoiceInputDiscarded() {
+    this.endComfort();
     this.isInputStarted = false;
     this.setState("idle");
     const { app, voice } = this.neighbours;
@@ -209,6 +215,7 @@ export class VoiceInteractionService implements VoiceInputListener {
 
   onVoiceInputError(error: AppException) {
     log(() => `语音输入错误 -> ${printed(error)}`);
+    this.endComfort();
     this.isInputStarted = false;
     this.setState("idle");
     if (this.isDisposed) return;
@@ -261,7 +268,7 @@ export class VoiceInteractionService implements VoiceInputListener {
   private async answer(failure: string, work: (isWanted: () => boolean) => Promise<void>) {
     const { request } = this;
     const isWanted = () => request === this.request;
-    const endComfort = comfortWhileWaiting((text) => void this.neighbours.voice.speakNavigationText(text), isWanted);
+    if (this.state !== "recognizing") this.comfort();
     try {
       await work(isWanted);
     } catch (error) {
@@ -271,8 +278,16 @@ export class VoiceInteractionService implements VoiceInputListener {
         error instanceof AppException ? error : makeUnknownException("语音识别失败", { detail, underlying: error }),
       );
     } finally {
-      endComfort();
+      if (isWanted()) this.endComfort();
     }
+  }
+
+  /** From here on whoever waits for the answer is told so. */
+  private comfort() {
+    this.endComfort();
+    const { request } = this;
+    const speak = (text: string) => void this.neighbours.voice.speakNavigationText(text);
+    this.endComfort = comfortWhileWaiting(speak, () => request === this.request);
   }
 
   private async handleResponse(text: string, understood: NavigationIntentResult | undefined, isWanted: () => boolean) {

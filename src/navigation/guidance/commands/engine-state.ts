@@ -2,7 +2,7 @@ import type { Segment } from "../journey/journey.ts";
 
 export type WalkingStage = "preparing" | "calibrating" | "navigating" | "rerouting" | "arrived";
 export type WalkingPhase = "followingRoute";
-export type TransitPhase = "onBoard" | "approaching";
+export type TransitPhase = "onBoard" | "approaching" | "passed";
 /** Whether the journey's page is in front of the user. */
 export type NavigationVisibility = "visible" | "hidden";
 

@@ -8,7 +8,9 @@ import { withTimeLimit } from "../../../platform/time-limit.ts";
 import type { Repeat } from "../../../platform/workers/steady-timers.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
+import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import { effectivePoint } from "../../../positioning/map-sdk/location-data.ts";
 import { parseCompassReading } from "../../../positioning/map-sdk/native-compass-reading.ts";
 import type { NavigationVisibility } from "../commands/engine-state.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
@@ -45,6 +47,10 @@ type Listener = {
 };
 
 const routeLimit = 8000;
+/** In metres and milliseconds: a position that tells where a walk begins. */
+const [exact, fresh] = [50, 10_000];
+/** In metres: further than a bus still goes while somebody gets up and says that they get off. */
+const farFromStart = 150;
 
 export const log = (line: string) => print(`NavigationEngineImpl: ${line}`);
 const isSubway = ({ type, lineName }: TransitInfo) => type === "subway" || /地铁|号线/.test(lineName);
@@ -143,8 +149,10 @@ export class JourneySession {
   }
 
   switchLine(segmentIndex: number, alternativeIndex: number) {
-    this.journey = journeyWithLine(this.journey, segmentIndex, alternativeIndex);
-    const { planner } = this;
+    const { planner, journey: before } = this;
+    this.journey = journeyWithLine(before, segmentIndex, alternativeIndex);
+    const goal = ({ path }: Journey) => path.segments[this.index]?.end;
+    if (this.walk && this.index === segmentIndex - 1 && goal(this.journey) !== goal(before)) this.walkElsewhere();
     if (this.index === segmentIndex && planner && "switchLine" in planner) {
       (planner as RidePlanner).switchLine(alternativeIndex);
     }
@@ -166,12 +174,23 @@ export class JourneySession {
     if (stationName) this.tell({ type: "walkingSegmentArrived", stationName });
   }
 
+  /** The line that was chosen stops at another place: the walk under way leads there, from where the walker is by now. */
+  private walkElsewhere() {
+    const { index } = this;
+    void this.inTurn(async () => {
+      if (this.isOver || this.index !== index) return;
+      log(`segment #${index} leads to another stop`);
+      await this.startSegment(index, 0);
+    });
+  }
+
   private inTurn(change: () => Promise<void>) {
     this.changes = this.changes.then(change).catch((error: unknown) => log(`失败 - ${printed(error)}`));
     return this.changes;
   }
 
-  private async startSegment(index: number) {
+  /** Further away from a walk's planned start, in metres, one sets out from where one is. */
+  private async startSegment(index: number, reach = index === 0 ? Infinity : farFromStart) {
     await this.endSegment();
     if (this.isOver) return;
     const segment = this.journey.path.segments[index];
@@ -179,7 +198,7 @@ export class JourneySession {
     this.index = index;
     if (segment.type === "transit") await this.startRide(segment);
     else if (segment.purpose === "stationTransfer") this.tellStationTransfer(segment);
-    else await this.startWalk(segment);
+    else await this.startWalk(this.fromHere(segment, reach));
   }
 
   private async endSegment() {
@@ -230,6 +249,16 @@ export class JourneySession {
     mode.walk(this);
     walk.activate(segment, this.index);
     log(`segment #${this.index} started with WalkingPlanner`);
+  }
+
+  /** Nobody is led back to a stop that they have ridden past, or haven't reached; nor along a way that they have left. */
+  private fromHere(segment: Segment, reach: number): Segment {
+    const { lastLocation: here } = this.neighbours.provider;
+    if (!segment.start || !here?.gpsValid || here.accuracy > exact || Date.now() - here.timestamp > fresh) {
+      return segment;
+    }
+    const start = effectivePoint(here);
+    return distanceTo(start, segment.start) > reach ? { ...segment, start } : segment;
   }
 
   /** The walks of a ride's plan have no steps: the map SDK knows them. */

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { MapEngine } from "../../../platform/map/engine/map-engine.ts";
 import type { MapFile } from "../../../platform/map/engine/map-file.ts";
+import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Journey, Segment } from "../journey/journey.ts";
 import { describeWayCommand } from "../sentences/way-sentences.ts";
@@ -91,7 +92,7 @@ function tripOf(...rides: readonly Segment[]): Journey {
   const [route] = map.routes(at(-560, -240), at(-300, -240), { most: 1 });
   const journey = journeyOf(route!, at(-560, -240), at(0, 0));
   const [walk] = journey.path.segments;
-  return { ...journey, type: "transit", path: { ...journey.path, segments: [walk!, ...rides, walk!] } };
+  return { ...journey, type: "transit", path: { ...journey.path, segments: [walk!, ...rides, { ...walk!, start: at(0, 0) }] } };
 }
 
 const segmentsOf = (walk: LedWalk) => [
@@ -141,10 +142,56 @@ test("a line that was chosen early is the one that is ridden, and the walk after
   expect(walk.told.at(-1)!.command).toMatchObject({
     segment: { index: 1, segment: { transit: { lineName: "19路" } } },
   });
+  walk.path = new WayLine([at(60, 0)]);
+  walk.metres = 0;
+  await walk.pass(1);
   walk.engine.completeTransitSegment(1);
   await walk.pass(1);
   const after = walk.told.findLast(({ command }) => command.segment)!.command.segment!;
   expect(after).toMatchObject({ index: 2, segment: { start: at(60, 0) } });
+  await walk.engine.stopNavigation();
+});
+
+test.each([
+  { where: "at the stop", x: 40, isLedFromHere: false },
+  { where: "two stops further on", x: 900, isLedFromHere: true },
+])("who gets off $where is led on from there", async ({ x, isLedFromHere }) => {
+  const walk = walkTo();
+  await walk.begin(tripOf(ride("12路")));
+  walk.engine.completeSegment(0);
+  await walk.pass(1);
+  walk.path = new WayLine([at(x, 0)]);
+  walk.metres = 0;
+  await walk.pass(1);
+  walk.engine.completeTransitSegment(1);
+  await walk.pass(1);
+  const { segment } = walk.told.findLast(({ command }) => command.segment)!.command;
+  expect(segment!.index).toBe(2);
+  expect(distanceTo(segment!.segment.start!, at(x, 0)) < 5).toBe(isLedFromHere);
+  await walk.engine.stopNavigation();
+});
+
+test("a line that stops elsewhere is walked to from here, and the way to the old stop is over", async () => {
+  const walk = walkTo();
+  const [first, transit] = [ride("12路"), ride("12路").transit!];
+  const lineFrom = (name: string, y: number) => ({
+    ...{ name, id: name, type: "bus", distance: 900, duration: 120, viaCount: 0, departureName: "", arrivalName: "" },
+    stops: [{ id: name, name: `${name}站`, location: at(-300, y) }, transit.arrivalStop],
+    polyline: [],
+  });
+  const alternatives = [lineFrom("12路", -240), lineFrom("19路", -100)] as const satisfies readonly object[];
+  await walk.begin(tripOf({ ...first, transit: { ...transit, alternatives: alternatives as never } }));
+  await walk.pass(60);
+  const here = walk.real;
+  walk.engine.selectTransitAlternative(1, 1);
+  await walk.pass(1);
+  const { segment } = walk.told.findLast(({ command }) => command.segment)!.command;
+  expect(segment).toMatchObject({ index: 0, segment: { end: at(-300, -100) } });
+  expect(distanceTo(segment!.segment.start!, here)).toBeLessThan(5);
+  walk.walkOnTo(at(-300, -100));
+  await walk.pass(600);
+  const arrivals = walk.told.filter(({ command }) => command.type === "walkingSegmentArrived");
+  expect(arrivals).toMatchObject([{ command: { stationName: "19路站" } }]);
   await walk.engine.stopNavigation();
 });
 

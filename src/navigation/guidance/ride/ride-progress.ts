@@ -9,6 +9,8 @@ const reach = 60;
 const exact = 50;
 /** A stop that lies so far behind has been passed. */
 const behind = 50;
+/** In metres: between two positions nobody is known to have gone further beside the line. */
+const longestPiece = 50;
 /** Between two positions a rider goes no further than twice the distance between them, and so much more. */
 const leeway = 100;
 
@@ -16,10 +18,13 @@ const leeway = 100;
 export class RideProgress {
   /** Of the arrival stop's, too. */
   stopsPassed = 0;
+  /** Metres ridden beside the line since it was left. */
+  astray = 0;
   private readonly line: RideLine;
   /** Metres from the start to each stop after the first. */
   private readonly halts: readonly number[];
   private readonly hasTrack: boolean;
+  private seen: LatLng | undefined;
   private last: { readonly along: number; readonly at: LatLng } | undefined;
 
   constructor({ transit, polyline = [] }: Segment) {
@@ -40,8 +45,13 @@ export class RideProgress {
     const [from, within] = [last?.along ?? 0, Math.max(reach, accuracy)];
     const ahead = last && line.nearest(at, from, from + 2 * distanceTo(last.at, at) + leeway, within);
     const along = ahead ?? line.firstPass(at, from, within);
-    if (along === undefined) return undefined;
     const isExact = accuracy <= exact;
+    if (isExact) {
+      const piece = this.seen && this.hasTrack ? distanceTo(this.seen, at) : 0;
+      this.astray = along === undefined ? this.astray + Math.min(piece, longestPiece) : 0;
+      this.seen = at;
+    }
+    if (along === undefined) return undefined;
     this.last = { along: Math.max(from, isExact ? along : along - accuracy), at };
     if (isExact) {
       const passed = halts.filter((halt) => along > halt + behind).length;

@@ -48,13 +48,13 @@ function board(segment: Segment, settings: Partial<NavigationConfig> = {}) {
     },
   });
   planner.activate(segment, 1);
-  const see = ({ latitude: lat, longitude: lng }: LatLng, accuracy = 5) =>
+  const see = ({ latitude: lat, longitude: lng }: LatLng, accuracy = 5, speed = 0) =>
     planner.locate({
       lat,
       lng,
       accuracy,
       altitude: 0,
-      speed: 0,
+      speed,
       bearing: 0,
       timestamp: 0,
       mode: "gps",
@@ -91,6 +91,24 @@ test("a bus ride counts its stops, and tells in time where to get off", () => {
   planner.deactivate();
   see(at(0));
   expect(sentences()).toHaveLength(3);
+});
+
+const ridden = (from: number, to: number, y = 0) =>
+  Array.from({ length: Math.abs(to - from) / 10 + 1 }, (_, i) => at(from + Math.sign(to - from) * 10 * i, y));
+
+test.each([
+  { what: "stays on past the stop", way: ridden(1500, 2600), last: "transitPassed 丁", phase: "passed" },
+  { what: "rides the other way", way: ridden(0, -700), last: "transitAstray 丁", phase: "onBoard" },
+  { what: "is on another line", way: ridden(300, 900, 200), last: "transitAstray 丁", phase: "onBoard" },
+])("who $what is told so once, and nobody who walks there", ({ way, last, phase }) => {
+  const [rider, walker] = [0, 1].map(() => board(rideOf([line("12路", [a, b, c, d], straight)])));
+  for (const place of [at(0), ...way]) {
+    rider!.see(place, 5, 10);
+    walker!.see(place, 5, 1.4);
+  }
+  const faults = ({ sentences }: typeof rider & object) => sentences().filter((text) => /Passed|Astray/.test(text));
+  expect([faults(rider!), faults(walker!)]).toEqual([[last], []]);
+  expect(rider!.state().transitPhase).toBe(phase);
 });
 
 test("a rough position tells only what it can know", () => {

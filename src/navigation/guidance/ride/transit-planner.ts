@@ -22,6 +22,13 @@ const stages: readonly Stage[] = [
 /** A line that leads further than this to a stop so near comes past it first on the other side, or on another road. */
 const farthestAlong = (within: number) => 2 * within + 100;
 
+/** In metres a second: nobody walks so fast. */
+const riding = 5;
+/** In metres behind the stop: the bus has left it with the rider. */
+const behind = 150;
+/** In metres beside the line: another line, the other direction, or roadworks. */
+const longestDetour = 500;
+
 type TransitPlannerSurroundings = RideSurroundings & {
   readonly config: Pick<ConfigManager, "getConfigDomain">;
   /** Also behind a hidden page. */
@@ -37,6 +44,8 @@ export class TransitPlanner implements RidePlanner {
   /** How many stages have been reached. */
   private stage = 0;
   private distance = Infinity;
+  /** What the rider has to be told because they haven't got off, or have got on the wrong bus. */
+  private fault: "transitPassed" | "transitAstray" | undefined;
   private stopPlaying: (() => void) | undefined;
 
   constructor(private readonly surroundings: TransitPlannerSurroundings) {}
@@ -59,8 +68,10 @@ export class TransitPlanner implements RidePlanner {
     return last && this.isTold && this.stage < stages.length ? this.commandOf(last) : undefined;
   }
 
-  locate({ lat, lng, accuracy }: LocationData) {
-    if (!this.stopPlaying) this.moveTo({ latitude: lat, longitude: lng }, accuracy);
+  locate({ lat, lng, accuracy, speed }: LocationData) {
+    if (this.stopPlaying) return;
+    this.moveTo({ latitude: lat, longitude: lng }, accuracy);
+    if (speed >= riding && accuracy <= stages.at(-1)!.within) this.findFault();
   }
 
   switchLine(alternativeIndex: number) {
@@ -70,7 +81,7 @@ export class TransitPlanner implements RidePlanner {
   private take(segment: Segment) {
     this.segment = segment;
     this.progress = new RideProgress(segment);
-    [this.stage, this.distance] = [0, Infinity];
+    [this.stage, this.distance, this.fault] = [0, Infinity, undefined];
     this.play(segment);
     this.tellState();
   }
@@ -98,6 +109,23 @@ export class TransitPlanner implements RidePlanner {
     if (this.isTold) this.surroundings.emit(this.commandOf(stage));
   }
 
+  private findFault() {
+    const { segment, stage, distance, progress, fault: before } = this;
+    if (!segment || !this.isTold || before === "transitPassed") return;
+    const isAstray = progress.astray > longestDetour;
+    const hasPassed = (stage === stages.length && distance > behind) || (stage > 0 && isAstray);
+    const fault = hasPassed ? "transitPassed" : isAstray ? "transitAstray" : undefined;
+    this.fault = fault;
+    if (!fault || fault === before) return;
+    const { arrivalStop, lineName } = segment.transit!;
+    const command: GuidanceCommand = {
+      ...{ type: fault, stationName: arrivalStop.name, lineName },
+      later: () => (segment === this.segment && fault === this.fault ? command : undefined),
+    };
+    this.surroundings.emit(command);
+    this.tellState();
+  }
+
   private commandOf(told: Stage): GuidanceCommand {
     const { type } = told;
     const { segment, stage } = this;
@@ -113,11 +141,12 @@ export class TransitPlanner implements RidePlanner {
     if (!segment?.transit) return;
     const { viaStops, arrivalStop } = segment.transit;
     const stops = [...viaStops, arrivalStop];
-    const hasArrived = stage === stages.length;
+    const hasPassed = this.fault === "transitPassed";
+    const hasArrived = hasPassed || stage === stages.length;
     this.surroundings.emit({
       type: "stateUpdated",
       segment: { index: segmentIndex, segment },
-      transitPhase: hasArrived ? "approaching" : "onBoard",
+      transitPhase: hasPassed ? "passed" : hasArrived ? "approaching" : "onBoard",
       remainingStops: hasArrived ? 0 : stops.length - progress.stopsPassed,
       distanceToStation: distance,
       nextStopName: stops[progress.stopsPassed]?.name,

@@ -21,5 +21,7 @@ export const headingDeviationText = (angle: number) => `方向${deviationWords(a
 export const ahead300mText = (name = "", metres = 300) => `前方${metres}米是${name}`;
 export const approachingStationText = (station = "") => `即将到达${station}`;
 export const arrivedGetOffText = (station = "") => `${station}到了，请下车`;
+export const passedStationText = (station = "") => `已坐过${station}，请在下一站下车`;
+export const astrayText = (line = "") => `车已离开${line}的路线，请确认车次和方向`;
 export const transferInStationText = (direction = "", line = "") => `请站内换乘${line}，${direction}`;
 export const obstacleAheadText = () => "前方有障碍物，建议向右绕行";

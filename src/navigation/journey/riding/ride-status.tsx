@@ -1,3 +1,4 @@
+import { passedStationText } from "../../guidance/sentences/journey-sentences.ts";
 import type { TransitInfo } from "../../guidance/journey/transit-info.ts";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { useJourney } from "../use-journey.ts";
@@ -8,7 +9,9 @@ import styles from "./riding-view.module.css";
 export function RideStatus({ bloc, ride }: { bloc: JourneyBloc; ride: TransitInfo }) {
   const left = useJourney(bloc, ({ remainingStops }) => remainingStops) ?? stopCountOf(ride);
   const { name } = ride.arrivalStop;
+  const hasPassed = useJourney(bloc, ({ transitStage }) => transitStage === "passed");
   if (ride.type === "subway") return <div className={styles["left"]} />;
+  if (hasPassed) return <p className={styles["left"]}>{passedStationText(name)}</p>;
   if (left < 2) {
     return <p className={styles["left"]}>{left === 1 ? `下一站到${name}下车` : `已到达下车站${name}`}</p>;
   }

@@ -7,12 +7,15 @@ import {
   appendArrivalDetail,
   approachingStationText,
   arrivedGetOffText,
+  astrayText,
   deviationText,
   headingDeviationText,
   navigationStartText,
+  passedStationText,
   rerouteText,
 } from "../../guidance/sentences/journey-sentences.ts";
 import { describeWayCommand } from "../../guidance/sentences/way-sentences.ts";
+import { simplifyTransitName } from "../../routes/transit-line.ts";
 import { stationText } from "../riding/ride-texts.ts";
 import type { Saying } from "./journey-voice.ts";
 
@@ -85,6 +88,14 @@ export function wordingOf(command: GuidanceCommand, place: PlaceOnJourney): Word
     case "transitArrived": {
       const text = ({ stationName }: GuidanceCommand) => arrivedGetOffText(stationName);
       return as("ride", "nav_instruction", "critical", text, { isLasting: true, icon: "engine" });
+    }
+    case "transitPassed": {
+      const text = ({ stationName }: GuidanceCommand) => passedStationText(stationName);
+      return as("ride", "nav_instruction", "critical", text, { isLasting: true, icon: "engine" });
+    }
+    case "transitAstray": {
+      const text = ({ lineName = "" }: GuidanceCommand) => astrayText(simplifyTransitName(lineName, false));
+      return as("ride", "nav_instruction", "high", text, { isLasting: true, icon: "engine" });
     }
     default:
       return wordingOnTheWay(command, place);

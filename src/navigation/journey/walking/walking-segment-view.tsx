@@ -19,7 +19,7 @@ import { ToolTile } from "../../travel/tool-tile.tsx";
 import { useFavorites } from "../../travel/use-favorites.ts";
 import { DebugPanelPlace } from "../debug/debug-panel-place.tsx";
 import type { JourneyBloc, JourneyServices } from "../journey-bloc.ts";
-import { segmentIndexOf } from "../journey-state.ts";
+import { legKey, segmentIndexOf } from "../journey-state.ts";
 import { journeyOverviewRoute } from "../overview/journey-overview-route.ts";
 import { useJourney } from "../use-journey.ts";
 import { ArrivedBar } from "./arrived-bar.tsx";
@@ -56,6 +56,12 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
   const { config, later } = services;
   const createGuide = () => new WalkingGuide(platform, engine, bloc, config.getConfigDomain("navigation"), later);
   const [guide, setGuide] = useState(createGuide);
+  const leg = useJourney(bloc, ({ currentSegment }) => currentSegment && legKey(currentSegment));
+  const [ledLeg, setLedLeg] = useState(leg);
+  if (leg !== ledLeg) {
+    setLedLeg(leg);
+    setGuide(createGuide());
+  }
   const map = useRef<HTMLDivElement>(null);
   useEffect(() => {
     guide.show(map.current!);
