@@ -125,6 +125,22 @@ test.each<[what: string, begin: () => unknown, end: () => unknown]>([
   expect(after.join()).not.toMatch(/前方有路口/);
 });
 
+test("what can't be heard out before a place leaves the word to the place itself", async () => {
+  const { engine } = await setOut();
+  const crossing = (dist: number) => ({
+    ...({ dist, linkTurn: "straight", cat: "line", trafficLight: true } as const),
+    subLink: { ...(piece(1) as object), type: "crossAndTurn", crossing: true, tl: true, exitDir: "turnLeft" } as never,
+  });
+  engine.tell("approachingLinkJunction", crossing(29));
+  await seconds(8);
+  engine.tell("approachingLinkJunction", crossing(8));
+  await seconds(1);
+  engine.tell("linkTurnEntered", crossing(5));
+  engine.tell("approachingLinkTurn", turnAhead(2, 2));
+  await seconds(8);
+  expect(spoken()).toEqual(["前方29米，红绿灯路口过马路后向左转弯", "现在红绿灯路口过马路后向左转弯"]);
+});
+
 test("stairs ahead are told also to somebody who hasn't found the direction yet", async () => {
   const { engine } = await setOut();
   engine.tell("stateUpdated", { stage: "calibrating", calibrating: true });

@@ -10,6 +10,7 @@ import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
 import type { Journey } from "../guidance/journey/journey.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
+import { formWays } from "../guidance/way/link.ts";
 import { journeyWithLine } from "../guidance/ride/taken-line.ts";
 import { transferInStationText } from "../guidance/sentences/journey-sentences.ts";
 import {
@@ -23,7 +24,7 @@ import {
 } from "./journey-state.ts";
 import { waitingForPlace } from "../travel/place-text.ts";
 import type { JourneyTurns } from "./journey-turns.ts";
-import { wordingOf, type Wording } from "./voice/guidance-wording.ts";
+import { noRoute, wordingOf, type Wording } from "./voice/guidance-wording.ts";
 import { JourneyVoice, type Saying } from "./voice/journey-voice.ts";
 
 export type JourneyServices = {
@@ -42,10 +43,13 @@ export type JourneyServices = {
 const log = (line: () => string) => print(() => `JourneyBloc: ${line()}`);
 /** In metres: so near, the next turn, crossing or goal has its own words within seconds. */
 const shortestReminder = 12;
+/** What somebody walks while they hear one. */
+const metresPerCharacter = 0.25;
+/** In metres: a crossing is told as there so far before it. */
+const kerb = 5;
 /** In milliseconds: somebody who waits for the first position hears that it is being looked for, and that it still is. */
 const longestSilence = { first: 3000, next: 20_000 };
 const goesOn = "Kestrova持续为你导航";
-const noRoute = "路线规划失败，请按重新规划路线再试一次";
 const noStart = "导航启动失败，请退出后再试一次";
 const starting = "正在准备导航，请稍候";
 
@@ -60,6 +64,10 @@ const silentWhileCalibrating: ReadonlySet<GuidanceCommand["type"]> = new Set([
   "facilityExited",
   "subLinkProgress",
 ]);
+
+/** Whoever crosses a street listens to the traffic. */
+const isWorthReminding = ({ dist = 0, subLink }: GuidanceCommand) =>
+  dist >= shortestReminder && subLink?.formWay !== formWays.insideJunction;
 
 /** One journey, from its start to the end that the user asks for: what the engine tells becomes speech, vibration and state. */
 export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
@@ -221,13 +229,25 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
 
   private say(command: GuidanceCommand) {
     const saying = this.sayingOf(command);
-    if (!saying || (saying.isReminder && (command.dist ?? 0) < shortestReminder)) return;
+    if (!saying || (saying.isReminder && !isWorthReminding(command))) return;
     // The phone points the right way by now: nobody needs to hear the rest of "too far left".
     const isRight = command.type === "headingCorrect" || command.type === "calibrationComplete";
     if (isRight && saying.textNow() !== "") this.voice.takeBack("heading");
     if (command.type === "journeyArrived" || command.type === "walkingSegmentArrived") this.voice.forget();
     if (!saying.isReminder) this.showOnPanel(command);
-    this.voice.say(saying);
+    const isAhead = command.type === "approachingLinkTurn" || command.type === "approachingLinkJunction";
+    this.voice.say(isAhead ? this.inTime(saying, command) : saying);
+  }
+
+  /** What would still be said when the place is there only delays the words that it has then. */
+  private inTime(saying: Saying, command: GuidanceCommand): Saying {
+    const textNow = () => {
+      const text = saying.textNow();
+      const { dist = 0 } = this.engine.renew(command) ?? {};
+      const left = dist - text.length * metresPerCharacter;
+      return left < (this.voice.lastAhead === saying.topic ? kerb : 0) ? "" : text;
+    };
+    return { ...saying, textNow };
   }
 
   private sayingOf(command: GuidanceCommand): Saying | undefined {

@@ -153,7 +153,9 @@ export class ArrivalDirectionGuide {
     // So near, the side depends on the error of the position.
     const direction = metres > accuracy ? words : "";
     const isKnown = direction === "" || direction === said?.direction;
-    if (said && isKnown && Math.abs(distance - said.distance) < noticeableMetres) return undefined;
+    // From afar, few steps are no news.
+    const noticeable = Math.max(noticeableMetres, metres / 10);
+    if (said && isKnown && Math.abs(distance - said.distance) < noticeable) return undefined;
     const sentence = `${name}${direction && `在您的${direction}`}，距离${distance}米`;
     return { sentence, said: { direction, angle, distance } };
   }

@@ -72,6 +72,8 @@ type GuidanceDetails = {
   readonly roadName: string;
   readonly maneuver: Maneuver;
   readonly arrived: boolean;
+  /** Whoever has left the way can't be led to it by another one. */
+  readonly hasNoWay: boolean;
   readonly linkTurn: LinkTurnDirection;
   readonly cat: LinkTurnCategory;
   readonly subLink: SubLink;

@@ -164,7 +164,8 @@ export class JourneySession {
     if (!walk) return log("_walkingPlanner is null, skip arrival");
     // A view whose walk is over may still tell of its end.
     if (!force && !this.guide) return;
-    if (this.isSdkArrived && !force) return log("SDK arrived already handled, skip");
+    // Also when a tap and the map SDK's report meet.
+    if (this.isSdkArrived) return log("SDK arrived already handled, skip");
     this.isSdkArrived = true;
     walk.arrive();
     const next = this.journey.path.segments[this.index + 1];

@@ -47,7 +47,12 @@ test("a walk begins with its direction and ends with one arrival", async () => {
   await walk.pass(1000);
   const types = typesOf(walk);
   expect(types.slice(0, 2)).toEqual(["calibrationStart", "calibrationComplete"]);
-  expect(types.filter((type) => type.endsWith("Arrived"))).toEqual(["journeyArrived"]);
+  // A tap on "I have arrived" comes a moment later; then they turn on the spot.
+  walk.engine.manualArrival();
+  walk.phoneTurned = 140;
+  walk.isOver = false;
+  await walk.pass(10);
+  expect(typesOf(walk).slice(types.findIndex((type) => type.endsWith("Arrived")))).toEqual(["journeyArrived"]);
   await walk.engine.stopNavigation();
   expect(walk.events).toEqual(["Navigation.Started", "Navigation.Arrived"]);
 });
@@ -218,15 +223,30 @@ test("at a turn that was missed a new way is found; without one the old way hold
   walk.path = new WayLine([walk.real, at(-560, -700)]);
   walk.metres = 0;
   await walk.pass(60);
-  const lost = typesOf(walk).slice(typesOf(walk).indexOf("offRoute"));
-  // Told again and again, as long as it is so. Where the way leads further on is no help from here.
-  expect(lost.length).toBeGreaterThan(1);
-  expect(new Set(lost)).toEqual(new Set(["offRoute"]));
+  const lost = walk.told.slice(walk.told.findIndex(({ command }) => command.type === "offRoute"));
+  const words = lost.filter(({ command: { type } }) => type !== "stateUpdated" && type !== "stepChanged");
+  // Told now and then, as long as it is so. Where the way leads further on is no help from here.
+  const astray = (hasNoWay: boolean) => ({ command: { type: "offRoute", hasNoWay } });
+  expect(words).toMatchObject([astray(false), astray(true), astray(true)]);
   expect(stageOf(walk)).toBe("navigating");
   routes.mockRestore();
   await walk.pass(1000);
   expect(typesOf(walk).filter((type) => type === "rerouteCalibration")).toHaveLength(1);
   expect(typesOf(walk).filter((type) => type === "journeyArrived")).toHaveLength(1);
+  await walk.engine.stopNavigation();
+});
+
+test("as long as there are no satellites, it is said now and then", async () => {
+  const walk = walkTo();
+  await walk.begin();
+  await walk.pass(30);
+  walk.hasSatellites = false;
+  const before = walk.told.length;
+  await walk.pass(75);
+  walk.hasSatellites = true;
+  await walk.pass(40);
+  const sounds = walk.told.slice(before).filter(({ command }) => command.type === "sdkNaviSound");
+  expect(sounds.map(({ second }) => second - 30)).toEqual([7, 37, 67]);
   await walk.engine.stopNavigation();
 });
 

@@ -68,6 +68,12 @@ test.each<[keyof typeof way, Fields, Partial<SubLink> | undefined, string]>([
     "现在红绿灯路口过马路后直行，然后再过 2 个红绿灯",
   ],
   ["describeCurrentManeuver", { linkTurn: "turnRight", cat: "line" }, {}, "现在向右转弯，向东前行"],
+  [
+    "describeCurrentManeuver",
+    { linkTurn: "turnRight", cat: "line", trafficLight: true },
+    {},
+    "现在先向右转弯，再过红绿灯路口",
+  ],
   ["describeCurrentManeuver", { linkTurn: "slightLeft", cat: "line" }, { points: [] }, "现在向左前方移动"],
   [
     "describeCurrentManeuver",

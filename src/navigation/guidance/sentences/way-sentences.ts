@@ -27,10 +27,12 @@ export function describeUpcomingPassage({ dist, subLink }: GuidanceCommand) {
 }
 
 /** What to do now. */
-export function describeCurrentManeuver({ linkTurn, cat, subLink }: GuidanceCommand) {
+export function describeCurrentManeuver({ linkTurn, cat, subLink, trafficLight }: GuidanceCommand) {
   if (!linkTurn) return `进入弯道${curveLength(subLink)}`;
   if (cat !== "line") return `进入向${curveSide(linkTurn, subLink)}弯道${curveLength(subLink)}`;
   if (!isTurn(linkTurn)) return describeCrossingNow(subLink);
+  // A street begins right behind the corner: that matters more than where it leads.
+  if (trafficLight !== undefined) return `现在先${turnWords[linkTurn]}，再过${trafficLight ? "红绿灯路口" : "路口"}`;
   const [from, to] = [subLink?.points[0], subLink?.points.at(-1)];
   const then = from && to && distanceTo(from, to) > 1 ? `，向${compassName(bearingTo(from, to))}前行` : "";
   return `现在${turnWords[linkTurn]}${then}`;

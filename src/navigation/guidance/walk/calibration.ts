@@ -1,11 +1,13 @@
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import { directionPhrase } from "../../../positioning/spoken-measures.ts";
 import { rightAngle } from "./heading-check.ts";
+import { Insistence } from "./insistence.ts";
 
 /** Milliseconds: the compass may need a moment, and a person, too. */
 const compassWait = 200;
 const firstHint = 4000;
-const nextHint = 3000;
+/** Degrees: who turns the phone hears how far it still is. */
+const noticeableTurn = 15;
 /** Metres along the way after which it is clear that the walker has found it: the phone may be in a pocket. */
 const foundAfter = 15;
 /** A turn so near can't wait for that: a few metres are enough. */
@@ -17,21 +19,28 @@ export class Calibration {
   /** Where the way sets out, seen from where the phone points; positive to the right. */
   private deviation: number | undefined;
   private greetBy: number | undefined;
-  private hintAt = 0;
+  private beganAt = 0;
+  /** The end is news: they were asked to turn, or had to. Whoever faces a new way already only hears of the way. */
+  isAwaited = false;
+  private readonly insistence: Insistence;
   private begunAt: number | undefined;
 
   constructor(
     private readonly emit: (command: GuidanceCommand) => void,
     /** In milliseconds. */
     private readonly now: () => number,
-  ) {}
+  ) {
+    this.insistence = new Insistence(noticeableTurn, now);
+  }
 
   /** `greets`: the journey's first words come with it. */
   begin(greets: boolean, deviation: number | undefined) {
     this.isRunning = true;
     this.deviation = deviation;
     this.begunAt = undefined;
-    this.hintAt = this.now() + firstHint;
+    this.beganAt = this.now();
+    this.isAwaited = greets || deviation === undefined || Math.abs(deviation) >= rightAngle;
+    this.insistence.forget();
     this.greetBy = greets ? this.now() + compassWait : undefined;
     if (deviation !== undefined) this.greet();
   }
@@ -58,14 +67,14 @@ export class Calibration {
   /** Each second. */
   tick() {
     if (this.greetBy !== undefined && this.now() >= this.greetBy) this.greet();
-    if (this.now() < this.hintAt) return;
-    this.hintAt = this.now() + nextHint;
     const hint = this.hint();
-    if (hint) this.emit(hint);
+    if (!hint || this.now() - this.beganAt < firstHint || !this.insistence.isDue(this.deviation!)) return;
+    this.insistence.tell(this.deviation!);
+    this.emit(hint);
   }
 
   sentenceEnded() {
-    this.hintAt = Math.max(this.hintAt, this.now() + nextHint);
+    this.insistence.heard();
   }
 
   /** How far the phone still has to be turned. */

@@ -102,6 +102,13 @@ test("who turns back before a turn or after it, and comes again, hears of it aga
   }
 });
 
+test("who goes back on a long street and comes again isn't left in silence, nor reminded just before a turn's words", () => {
+  const walker = walkerOn(corner);
+  walker.walk(0, 45, 1);
+  expect(walker.walk(45, 10, -1)).toEqual([]);
+  expect(walker.walk(10, 69, 1)).toEqual(["沿当前道路前行69米", "沿当前道路前行49米"]);
+});
+
 test.each([
   { what: "a turn just passed", from: 69, to: 104, heard: ["现在向右转弯，向东前行"] },
   { what: "a turn far behind", from: 60, to: 140, heard: ["沿当前道路前行59米"] },

@@ -17,7 +17,11 @@ function setUp() {
   const told: string[] = [];
   let time = 0;
   const check = new HeadingCheck(
-    ({ type, dev }) => void told.push(dev === undefined ? type : `${type} ${Math.round(dev)}`),
+    ({ later }) => {
+      // As the voice does, which says what is true when its turn comes.
+      const { type, dev } = later!()!;
+      told.push(dev === undefined ? type : `${type} ${Math.round(dev)}`);
+    },
     () => time,
   );
   return { check, told, wait: (seconds: number) => void (time += seconds * 1000) };
@@ -49,31 +53,47 @@ test.each([
   expect(found === undefined ? found : Math.round(found) + 0).toBe(deviation);
 });
 
-test("an alert is repeated some time after it has been heard, and taken back once", () => {
+test("who goes on the wrong way hears it ever more rarely, who turns hears what is left, and once that it is right", () => {
   const { check, told, wait } = setUp();
-  check.turnTo(316, onWay(50));
+  const faceFor = (heading: number, seconds: number) => {
+    const heard: number[] = [];
+    for (let i = 0; i < seconds; i++, wait(1)) {
+      check.turnTo(heading, onWay(50));
+      if (told.length > 0) heard.push(i);
+      if (told.splice(0).length > 0) check.alertEnded();
+    }
+    return heard;
+  };
+  expect(faceFor(316, 5)).toEqual([]);
+  expect(faceFor(180, 60)).toEqual([2, 8, 20, 44]);
+  expect(faceFor(230, 3)).toEqual([0]);
+  expect(faceFor(330, 5)).toEqual([]);
+  check.turnTo(350, onWay(50));
+  check.turnTo(350, onWay(50));
+  expect(told).toEqual(["headingCorrect"]);
+});
+
+test("a hand that swings is no wrong way", () => {
+  const { check, told, wait } = setUp();
+  for (const heading of [0, 120, 0, 240, 0]) {
+    check.turnTo(heading, onWay(50));
+    wait(1);
+  }
   expect(told).toEqual([]);
-  check.turnTo(315, onWay(50));
-  wait(2);
-  check.turnTo(300, onWay(50));
-  check.alertEnded();
-  wait(2);
-  check.turnTo(300, onWay(50));
-  expect(told.splice(0)).toEqual(["headingDeviation 45"]);
-  wait(1);
-  check.turnTo(300, onWay(50));
-  check.turnTo(330, onWay(50));
-  check.turnTo(350, onWay(50));
-  check.turnTo(350, onWay(50));
-  expect(told.splice(0)).toEqual(["headingDeviation 60", "headingCorrect"]);
 });
 
 test("switched off it says nothing, and on again nothing of before", () => {
-  const { check, told } = setUp();
-  check.turnTo(180, onWay(50));
+  const { check, told, wait } = setUp();
+  const face = (heading: number) => {
+    check.turnTo(heading, onWay(50));
+    wait(2);
+  };
+  face(180);
+  face(180);
   check.setOn(false);
-  check.turnTo(180, onWay(50));
+  face(180);
+  face(180);
   check.setOn(true);
-  check.turnTo(0, onWay(50));
+  face(0);
   expect(told).toEqual(["headingDeviation 180"]);
 });

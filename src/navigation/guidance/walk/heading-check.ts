@@ -3,6 +3,7 @@ import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/dist
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { WayLine } from "../way/way-line.ts";
+import { Insistence } from "./insistence.ts";
 
 /** A walker on the way: metres along it and beside it, and how exact the position is. */
 export type PlaceOnWay = {
@@ -16,7 +17,14 @@ export type PlaceBeforeGoal = { readonly here: LatLng; readonly goal: LatLng; re
 
 /** Within this angle, one faces the way. */
 export const rightAngle = 15;
-const pause = 3000;
+/** From this angle on, what lies to the walker's left isn't to the left of the way. */
+const elsewhere = 60;
+/** In milliseconds: the phone knows sooner than the positions that somebody has turned round. */
+const courseIsLate = 2500;
+/** In milliseconds: a hand that swings, or a compass that leaps, is no wrong way. */
+const swing = 1500;
+/** Degrees: who has turned by so much hears soon how far it still is. */
+const noticeableTurn = 30;
 /** Metres along the way whose directions are all right: nobody knows exactly where a corner is. */
 const around = 10;
 /**
@@ -33,8 +41,9 @@ export class HeadingCheck {
   alertAngle = 45;
   private isOn = true;
   private isAlerted = false;
-  private lastAlert = -Infinity;
+  private wrongSince: number | undefined;
   private deviation = 0;
+  private readonly insistence: Insistence;
   /** It isn't held in the hand: where it points says nothing. */
   private isCarried = false;
   /** Metres along the way on which the phone has pointed rightly, or wrongly. */
@@ -44,45 +53,62 @@ export class HeadingCheck {
     private readonly emit: (command: GuidanceCommand) => void,
     /** In milliseconds. */
     private readonly now = () => performance.now(),
-  ) {}
+  ) {
+    this.insistence = new Insistence(noticeableTurn, now);
+  }
 
   /** Switched off, it forgets that anything was wrong. */
   setOn(isOn: boolean) {
     if (isOn === this.isOn) return;
     this.isOn = isOn;
-    this.isAlerted = false;
-    this.lastAlert = -Infinity;
+    this.calmDown();
   }
 
   /** The next alert waits until some time after the last one has been heard. */
   alertEnded() {
-    if (this.isAlerted) this.lastAlert = this.now();
+    this.insistence.heard();
   }
 
   /** How far the way lies to the right of where the walker faces; none where that would be chance. */
   turnTo(heading: number, place: PlaceOnWay | PlaceBeforeGoal): number | undefined {
     const deviation = "line" in place ? deviationFromWay(heading, place) : deviationFromGoal(heading, place);
+    this.deviation = deviation ?? 0;
     if (deviation !== undefined && this.isOn) this.check(deviation, place);
     return deviation;
   }
 
+  /** Neither "left" nor "right" would be true for them. `course` is where they have walked to last, if they have. */
+  goesElsewhere(course: number | undefined, place: PlaceOnWay) {
+    const isHeld = !this.isCarried;
+    if (isHeld && this.wrongSince !== undefined && this.now() - this.wrongSince < courseIsLate) return true;
+    if (course === undefined) return isHeld && Math.abs(this.deviation) >= elsewhere;
+    return Math.abs(deviationFromWay(course, place) ?? 0) >= elsewhere;
+  }
+
   private check(deviation: number, place: PlaceOnWay | PlaceBeforeGoal) {
-    this.deviation = deviation;
     const angle = Math.abs(deviation);
     if ("line" in place) this.watchPhone(angle, place);
     if (angle < rightAngle) {
-      if (this.isAlerted) this.emit({ type: "headingCorrect", later: () => this.correct() });
-      this.isAlerted = false;
-      this.lastAlert = -Infinity;
-    } else if (angle >= this.alertAngle) {
+      const { isAlerted } = this;
+      this.calmDown();
+      if (isAlerted) this.emit({ type: "headingCorrect", later: () => this.correct() });
+    } else if (angle < this.alertAngle) this.wrongSince = undefined;
+    else {
+      this.wrongSince ??= this.now();
       // Before a goal there is nobody who walks on: one alert for each turn away.
       const isKnown = "line" in place ? this.isCarried : this.isAlerted;
-      if (isKnown || this.now() - this.lastAlert < pause) return;
+      if (isKnown || this.now() - this.wrongSince < swing || !this.insistence.isDue(deviation)) return;
       this.isAlerted = true;
-      this.lastAlert = this.now();
+      this.insistence.tell(deviation);
       print(() => `WalkingPlanner: heading deviation triggered (angleDiff=${angle.toFixed(1)}°)`);
       this.emit({ type: "headingDeviation", dev: deviation, later: () => this.wrong() });
     }
+  }
+
+  private calmDown() {
+    this.isAlerted = false;
+    this.wrongSince = undefined;
+    this.insistence.forget();
   }
 
   private correct(): GuidanceCommand | undefined {

@@ -39,6 +39,8 @@ export class ProgressReminders {
     if (routeRemain <= 0) return;
     this.whole ||= routeRemain;
     const walked = this.whole - routeRemain;
+    // Who goes back and comes again walks in silence no longer than anybody else.
+    this.remindedAt = Math.min(this.remindedAt, walked);
     if (walked - this.remindedAt >= this.interval) this.remind(walked);
     if (walked <= this.walked) return;
     this.walked = walked;

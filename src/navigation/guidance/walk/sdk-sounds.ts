@@ -18,19 +18,47 @@ export function isSdkSoundHeard(text: string) {
 /** For so many metres a sentence of the map SDK holds. */
 const reach = 25;
 
+/** Milliseconds: so long somebody without satellites may wonder whether they are still being led. */
+const longestSilence = 30_000;
+
 /** Passes on what the map SDK says of its own accord. It is also asked to read aloud: what it said just before isn't news. */
 export class SdkSounds {
   private last: { readonly text: string; readonly remain: number } | undefined;
+  private lost: { readonly text: string; since: number } | undefined;
 
-  /** `remain` are the metres to the way's end at any moment. */
-  hear(soundText: string, remain: () => number): GuidanceCommand | undefined {
+  constructor(
+    /** The metres to the way's end at any moment. */
+    private readonly remain: () => number,
+    /** In milliseconds. */
+    private readonly now: () => number,
+  ) {}
+
+  hear(soundText: string): GuidanceCommand | undefined {
     const { last } = this;
-    const here = remain();
+    const here = this.remain();
     if (!isSdkSoundHeard(soundText)) return undefined;
     if (last?.text === soundText && Math.abs(last.remain - here) < reach) return undefined;
     this.last = { text: soundText, remain: here };
+    if (soundText.includes("卫星")) this.lost = { text: soundText, since: this.now() };
+    return this.soundFrom(soundText, here);
+  }
+
+  /** There are satellites again. */
+  found() {
+    this.lost = undefined;
+  }
+
+  /** Each second: what is to be said again. */
+  tick() {
+    const { lost } = this;
+    if (!lost || this.now() - lost.since < longestSilence) return undefined;
+    lost.since = this.now();
+    return this.soundFrom(lost.text, this.remain());
+  }
+
+  private soundFrom(soundText: string, here: number) {
     const sound = (): GuidanceCommand | undefined =>
-      Math.abs(remain() - here) < reach ? { type: "sdkNaviSound", soundText, later: sound } : undefined;
+      Math.abs(this.remain() - here) < reach ? { type: "sdkNaviSound", soundText, later: sound } : undefined;
     return sound();
   }
 }

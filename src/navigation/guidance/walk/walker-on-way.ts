@@ -8,6 +8,8 @@ import type { PlaceBeforeGoal, PlaceOnWay } from "./heading-check.ts";
 const atStart = { least: 3, most: 30 };
 /** Without a position for so many milliseconds, nobody knows which way leads on from where the walker is. */
 const lostAfter = 8000;
+/** Metres a second: slower, a position's bearing says nothing. */
+const walking = 0.7;
 
 const reachOf = ({ accuracy }: LocationData) => Math.max(atStart.least, Math.min(accuracy, atStart.most));
 
@@ -61,6 +63,13 @@ export class WalkerOnWay {
     const direction = this.line.settingOut(this.along);
     if (direction === undefined || this.heading === undefined) return undefined;
     return normalizeAngle(direction - this.heading);
+  }
+
+  /** Where they walk to. */
+  get course() {
+    const { speed = 0, bearing = 0 } = this.location ?? {};
+    // Phones that don't know it say 0.
+    return speed >= walking && bearing !== 0 ? bearing : undefined;
   }
 
   get onWay(): PlaceOnWay | undefined {

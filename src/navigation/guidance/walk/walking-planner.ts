@@ -18,6 +18,7 @@ import { formatStepsAndLinks } from "../way/format-steps-and-links.ts";
 import { WayLine } from "../way/way-line.ts";
 import { Calibration } from "./calibration.ts";
 import { HeadingCheck, rightAngle } from "./heading-check.ts";
+import { Insistence } from "./insistence.ts";
 import { mergeSteps } from "./merge-steps.ts";
 import { OffRouteCheck } from "./off-route-check.ts";
 import type { PlannerDebugEvent, PlannerSnapshot } from "./planner-snapshot.ts";
@@ -73,6 +74,8 @@ export class WalkingPlanner implements SegmentPlanner {
   private progress: SdkProgress | undefined;
   private place: PlaceInSteps = {};
   private toldStep = -1;
+  /** They have left the way, and no other one could be found. */
+  private hasNoWay = false;
   private deviation: number | undefined;
   private shownDeviation: number | undefined;
   /** The metres to the way's end when the walker was first seen, while they make for its start. */
@@ -92,8 +95,9 @@ export class WalkingPlanner implements SegmentPlanner {
   private readonly compass: HeadingCheck;
   private readonly calibration: Calibration;
   private readonly offRoute: OffRouteCheck;
+  private readonly insistence: Insistence;
 
-  private readonly sounds = new SdkSounds();
+  private readonly sounds: SdkSounds;
   private readonly debugEvents = new Listeners<PlannerDebugEvent>();
 
   constructor(private readonly surroundings: Surroundings) {
@@ -105,6 +109,8 @@ export class WalkingPlanner implements SegmentPlanner {
     this.compass = new HeadingCheck(emit, now);
     this.calibration = new Calibration(emit, now);
     this.offRoute = new OffRouteCheck(now);
+    this.insistence = new Insistence(Infinity, now);
+    this.sounds = new SdkSounds(() => this.progress?.routeRemain ?? 0, now);
   }
 
   activate(segment: Segment, segmentIndex: number) {
@@ -166,19 +172,21 @@ export class WalkingPlanner implements SegmentPlanner {
   /** Each second. */
   tick() {
     if (this.calibration.isRunning) this.calibration.tick();
+    if (this.stage !== "arrived") this.emit(this.sounds.tick());
     this.allowAlerts();
   }
 
   sentenceEnded({ type }: GuidanceCommand) {
     if (type === "headingDeviation") this.compass.alertEnded();
-    if (type === "calibrationHint" || type === "calibrationStart") this.calibration.sentenceEnded();
+    if (type === "offRoute") this.insistence.heard();
+    if (type === "calibrationHint") this.calibration.sentenceEnded();
   }
 
   presentInstruction(): GuidanceCommand | undefined {
     const command = {
       preparing: () => undefined,
       calibrating: () => this.calibration.hint(),
-      navigating: () => (this.offRoute.isAway ? this.astray() : this.events.presentInstruction()),
+      navigating: () => (this.offRoute.isAway ? this.astray() : this.events.presentInstruction(this.walker.heading)),
       rerouting: () => this.astray(),
       arrived: () => undefined,
     }[this.stage]();
@@ -202,7 +210,9 @@ export class WalkingPlanner implements SegmentPlanner {
     if (!this.segment) return;
     if (this.stage === "calibrating") {
       this.deviation = this.walker.settingOut();
-      if (this.deviation !== undefined && this.calibration.turnTo(this.deviation)) this.completeCalibration(true);
+      if (this.deviation !== undefined && this.calibration.turnTo(this.deviation)) {
+        this.completeCalibration(this.calibration.isAwaited);
+      }
     } else {
       const place = this.placeToGo();
       this.deviation = place && this.compass.turnTo(heading, place);
@@ -236,6 +246,7 @@ export class WalkingPlanner implements SegmentPlanner {
     this.segment = { ...this.segment, distance, duration, polyline };
     if (this.walker.line.points.length < 2) this.walker.follow(new WayLine(polyline));
     this.offRoute.startAgain();
+    this.foundWay();
     this.reminders.changeWay(distance);
     const direction = () => {
       const angle = this.walker.settingOut();
@@ -249,7 +260,10 @@ export class WalkingPlanner implements SegmentPlanner {
 
   /** The old way counts again, and is left once more when the walker stays away from it. */
   rerouteFailed() {
-    if (this.stage === "rerouting") this.setStage("navigating");
+    if (this.stage !== "rerouting") return;
+    this.hasNoWay = true;
+    this.setStage("navigating");
+    this.tellAstray();
   }
 
   setSdkPosition(step?: number, link?: number, point?: number) {
@@ -260,6 +274,7 @@ export class WalkingPlanner implements SegmentPlanner {
     if (!this.segment || this.stage === "arrived") return;
     const { segmentRemain, routeRemain, stepIndex, linkIndex } = progress;
     this.settledAt = 0;
+    this.sounds.found();
     this.walker.walkTo(routeRemain);
     this.progress = progress;
     const { step, link, point } = this.place;
@@ -275,7 +290,7 @@ export class WalkingPlanner implements SegmentPlanner {
     if (this.stage === "calibrating" && this.calibration.walkTo(remain, this.events.toNextPlace())) {
       this.completeCalibration(false);
     }
-    if (this.stage === "navigating" && routeRemain !== undefined) {
+    if (this.stage === "navigating" && routeRemain !== undefined && !this.goesElsewhere) {
       if (this.owesInstruction) this.tellPresentInstruction();
       this.events.moveTo(position);
       this.reminders.moveTo(remain);
@@ -286,7 +301,7 @@ export class WalkingPlanner implements SegmentPlanner {
 
   /** Only what the guidance has no words of its own for is passed on. */
   hearSdk(soundText: string) {
-    if (this.segment) this.emit(this.sounds.hear(soundText, () => this.progress?.routeRemain ?? 0));
+    if (this.segment) this.emit(this.sounds.hear(soundText));
   }
 
   arrive() {
@@ -303,7 +318,7 @@ export class WalkingPlanner implements SegmentPlanner {
   }
 
   private allowAlerts() {
-    const isTime = this.stage !== "calibrating" && this.stage !== "rerouting" && this.now() >= this.settledAt;
+    const isTime = (this.stage === "navigating" || this.stage === "preparing") && this.now() >= this.settledAt;
     // Who has left a way isn't led back to it by its direction.
     this.compass.setOn(this.isAlertWanted && !this.isHidden && isTime && !this.offRoute.isAway);
   }
@@ -349,17 +364,37 @@ export class WalkingPlanner implements SegmentPlanner {
       print(() => `WalkingPlanner: off-route detected, ${this.walker.aside.toFixed(1)}m`);
       this.calibration.end();
       this.setStage("rerouting");
-      this.emit(this.astray());
+      if (!this.hasNoWay) this.tellAstray();
       this.surroundings.reroute().catch(() => this.rerouteFailed());
     } else if (verdict === "back") {
       this.owesInstruction = true;
       this.rerouteFailed();
+      this.foundWay();
     }
   }
 
   /** Also when no new way could be found. */
-  private readonly astray = (): GuidanceCommand | undefined =>
-    this.offRoute.isAway ? { type: "offRoute", dist: this.walker.aside, later: this.astray } : undefined;
+  private readonly astray = (): GuidanceCommand | undefined => {
+    if (!this.offRoute.isAway) return undefined;
+    return { type: "offRoute", dist: this.walker.aside, hasNoWay: this.hasNoWay, later: this.astray };
+  };
+
+  /** A new way is asked for again and again; that there is none needs fewer words. */
+  private tellAstray() {
+    if (!this.offRoute.isAway || !this.insistence.isDue(0)) return;
+    this.insistence.tell(0);
+    this.emit(this.astray());
+  }
+
+  private foundWay() {
+    this.hasNoWay = false;
+    this.insistence.forget();
+  }
+
+  private get goesElsewhere() {
+    const { onWay, course } = this.walker;
+    return onWay !== undefined && this.compass.goesElsewhere(course, onWay);
+  }
 
   private placeToGo() {
     if (this.stage === "arrived") return this.walker.beforeGoal(this.segment?.end);

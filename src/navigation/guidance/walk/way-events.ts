@@ -1,5 +1,5 @@
 import { print } from "../../../core/print.ts";
-import { distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import { printCommand, type GuidanceCommand } from "../commands/guidance-command.ts";
 import type { LinkAnalysis } from "../way/analyze-links.ts";
 import { printSubLink, type SubLink } from "../way/sub-link.ts";
@@ -10,8 +10,12 @@ import { ToldEvents } from "./told-events.ts";
 export type WayPosition = { readonly step: number; readonly segmentRemain: number; readonly routeRemain: number };
 
 const ahead = 30;
+/** Metres that somebody walks while they hear a reminder and take it in. */
+const reminderLength = 6;
 /** Further behind than this, a turn is no longer "now"... */
 const justPassed = 10;
+/** Who goes straight on at a corner stays there for the map SDK, which looks for the nearest place on the way. */
+const justMissed = 3;
 /** ...unless the position has only jumped: so soon after the last one nobody has walked that far. */
 const jump = { metres: 25, milliseconds: 3000 };
 
@@ -76,20 +80,27 @@ export class WayEvents {
     return pieces.find((piece) => this.metresTo(piece) >= 0) ?? pieces.at(-1);
   }
 
-  /** A reminder waits until the turn or crossing ahead has been announced, and leaves the last metres to a curve. */
+  /** A reminder waits until what is about to be announced has been, and leaves the last metres to a curve. */
   hasRoomForReminder(piece: SubLink) {
-    if (this.metresTo(piece) > ahead) return true;
+    const metres = this.metresTo(piece) - reminderLength;
+    if (metres > ahead) return true;
     if (isCurve(this.way?.subLinks[piece.index + 1])) return false;
-    return !hasEndEvent(piece) || this.told.announcedAt(piece) !== undefined;
+    if (!hasEndEvent(piece)) return true;
+    const announcedAt = this.told.announcedAt(piece);
+    return announcedAt !== undefined && announcedAt - metres < this.interval;
   }
 
   /**
    * What holds now, for somebody who has missed what was said: the next turn or crossing, else the metres to the goal. What
-   * is told from afar is told again when it comes near.
+   * is told from afar is told again when it comes near. Who still faces straight on at a corner has missed its word.
    */
-  presentInstruction(): GuidanceCommand | undefined {
+  presentInstruction(heading?: number): GuidanceCommand | undefined {
     const current = this.currentPiece();
     if (!current) return undefined;
+    const corner = this.way!.subLinks[current.index - 1];
+    if (corner && heading !== undefined && this.isMissed(corner, heading)) {
+      return this.endHere(corner, this.metresTo(corner));
+    }
     for (const piece of this.way!.subLinks.slice(current.index)) {
       const [toStart, toEnd] = [this.metresTo(piece) - piece.pathLen, this.metresTo(piece)];
       if (isCurve(piece) && toStart >= 0) return this.announceCurve(piece, toStart);
@@ -221,17 +232,30 @@ export class WayEvents {
     });
   }
 
+  private isMissed(piece: SubLink, heading: number) {
+    if (!isTurn(piece.boundary) || piece.points.length < 2 || this.metresTo(piece) < -justMissed) return false;
+    const straightOn = bearingTo(piece.points.at(-2)!, piece.points.at(-1)!);
+    return Math.abs(normalizeAngle(heading - straightOn)) < 30;
+  }
+
   private enterEnd(piece: SubLink, dist: number) {
-    const { boundary = "straight", index } = piece;
-    const subLink = (isTurn(boundary) && this.way!.subLinks[index + 1]) || piece;
     this.told.tell(piece, "endEntered");
-    // Also after a curve: that has had its words.
-    const command: GuidanceCommand = { type: "linkTurnEntered", dist, linkTurn: boundary, cat: "line", subLink };
-    this.tell(
-      this.renewable(
-        command,
-        this.whileNear(() => this.metresTo(piece)),
-      ),
+    this.tell(this.endHere(piece, dist));
+  }
+
+  private endHere(piece: SubLink, dist: number) {
+    const { boundary = "straight", index, type, tl } = piece;
+    const subLink = (isTurn(boundary) && this.way!.subLinks[index + 1]) || piece;
+    const command: GuidanceCommand = {
+      type: "linkTurnEntered",
+      // Also after a curve: that has had its words.
+      ...{ dist, linkTurn: boundary, cat: "line", subLink },
+      // Who turns here stands at a kerb.
+      ...(type === "turnAndCross" && { trafficLight: tl }),
+    };
+    return this.renewable(
+      command,
+      this.whileNear(() => this.metresTo(piece)),
     );
   }
 

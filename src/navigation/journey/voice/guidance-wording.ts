@@ -30,6 +30,8 @@ export type Wording = Pick<Saying, "topic" | "category" | "priority" | "isLastin
   readonly shown?: string;
 };
 
+export const noRoute = "路线规划失败，请按重新规划路线再试一次";
+
 type Kind = Omit<Wording, "topic" | "category" | "priority" | "text">;
 
 const as = (
@@ -63,7 +65,9 @@ export function wordingOf(command: GuidanceCommand, place: PlaceOnJourney): Word
     case "headingCorrect":
       return as("heading", "nav_heading", "critical", () => "方向正确");
     case "offRoute":
-      return as("route", "nav_reroute", "high", () => "您已偏离路线", { isLasting: true });
+      return as("route", "nav_reroute", "high", ({ hasNoWay }) => `您已偏离路线${hasNoWay ? `，${noRoute}` : ""}`, {
+        isLasting: true,
+      });
     case "rerouteCalibration":
       return as("route", "nav_reroute", "high", ({ dir }) => rerouteText(dir), { isLasting: true, icon: "straight" });
     case "journeyArrived": {

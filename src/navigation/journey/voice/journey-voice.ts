@@ -82,6 +82,11 @@ export class JourneyVoice {
     if (this.turn?.said?.topic === topic) this.withdraw();
   }
 
+  /** The topic of the last word on what lies ahead. */
+  get lastAhead() {
+    return this.ahead.topic;
+  }
+
   /** What was to be said belongs to a part of the way that is over. */
   forget() {
     this.due = this.due.filter(({ isLasting }) => isLasting);

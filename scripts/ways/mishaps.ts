@@ -1,0 +1,69 @@
+import type { LatLng } from "../../src/platform/map/engine/geometry.ts";
+import type { EarWalk } from "./ear-walk.ts";
+
+const beyond = (from: LatLng, to: LatLng, times: number) => ({
+  latitude: to.latitude + (to.latitude - from.latitude) * times,
+  longitude: to.longitude + (to.longitude - from.longitude) * times,
+});
+
+const at = (moments: Record<number, (walk: EarWalk) => unknown>) => (walk: EarWalk, second: number) =>
+  moments[second]?.(walk);
+
+/** Walks straight on where the way turns first, and doesn't follow a new way until `obeys`. */
+function straightOn(walk: EarWalk, second: number) {
+  const way = walk.ways[0];
+  if (second === 30 && way) {
+    const here = walk.phone.position;
+    walk.phone.walk([here, beyond(way[0]!, here, 20)]);
+  }
+}
+
+/** Asks something just before the first corner, and misses it. */
+function askAtCorner(walk: EarWalk, second: number) {
+  const before = walk.heard.findIndex(({ text }) => /^前方1?\d米，.*转弯/.test(text));
+  const asked = walk.marks.get("asked");
+  if (asked === undefined && before >= 0) {
+    walk.marks.set("asked", second);
+    walk.player.recordingBegan();
+    const here = walk.phone.position;
+    const back = walk.track.at(-6)!;
+    walk.phone.walk([here, beyond(back, here, 20)]);
+  } else if (asked !== undefined && second === asked + 8) walk.player.recordingEnded();
+}
+
+export const mishaps: Record<string, (walk: EarWalk, second: number) => unknown> = {
+  nothing: () => {},
+  back: at({ 60: ({ phone }) => phone.turnBack(), 120: ({ phone }) => phone.turnBack() }),
+  phone: at({ 50: ({ phone }) => phone.turnTo(phone.heading + 120), 90: ({ phone }) => phone.turnTo(undefined) }),
+  straight: straightOn,
+  stubborn: (walk, second) => {
+    walk.isObedient = false;
+    straightOn(walk, second);
+    if (second === 200) walk.phone.walk(walk.ways.at(-1)!);
+  },
+  stops: at({ 60: ({ phone }) => phone.stop(), 150: ({ phone }) => phone.goAhead() }),
+  leap: at({
+    60: ({ phone }) => phone.stray(20),
+    61: ({ phone }) => phone.stray(0),
+    100: ({ phone }) => phone.stray(-20),
+    104: ({ phone }) => phone.stray(0),
+  }),
+  tunnel: at({ 60: ({ phone }) => (phone.hasSatellites = false), 120: ({ phone }) => (phone.hasSatellites = true) }),
+  away: at({ 60: (walk) => walk.setFront(false), 100: (walk) => walk.setFront(true) }),
+  call: at({ 60: ({ player }) => player.interruptionBegan(), 110: ({ player }) => player.interruptionEnded() }),
+  question: at({ 60: ({ player }) => player.recordingBegan(), 66: ({ player }) => player.recordingEnded() }),
+  corner: askAtCorner,
+  drift: ({ phone }) => void (phone.drift = 8),
+  offline: (walk, second) => {
+    if (second === 20) walk.isOnline = false;
+    straightOn(walk, second);
+    if (second === 180) walk.isOnline = true;
+  },
+  swinging: ({ phone }, second) => second > 30 && phone.turnTo(phone.heading + (second % 2 ? 50 : -50)),
+  pocket: ({ phone }, second) => {
+    if (second <= 25) return;
+    phone.turnTo(undefined);
+    phone.turnTo(phone.heading + 110);
+  },
+  arrived: at({ 60: ({ engine }) => engine.manualArrival() }),
+};
