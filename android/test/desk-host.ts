@@ -68,6 +68,7 @@ export type DeskState = {
   readonly hasPositions: boolean;
   readonly takesSound: boolean;
   readonly screenFlags: number;
+  readonly hasBars: boolean;
   readonly asked: readonly string[];
   readonly spoken: readonly string[];
   readonly failures: readonly string[];

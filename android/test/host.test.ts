@@ -72,18 +72,20 @@ test.each<[how: string, end: (host: typeof phone) => unknown]>([
     consumeVolumeDown: false,
   });
   await host.call("host/system", "keepScreenOn", { on: true });
+  await host.call("host/system", "showBars", { on: false });
   act(["setPerson", false]); // refused notifications keep nobody from being guided
   await host.call("host/journey", "begin", notice);
-  await until({ notice: "Kestrova正在导航，点击返回导航界面", isAwake: true, hasPositions: true });
+  await until({ notice: "Kestrova正在导航，点击返回导航界面", isAwake: true, hasPositions: true, hasBars: false });
   expect((await phone.look()).asked).toEqual(["android.permission.POST_NOTIFICATIONS"]);
   await end(phone);
   if (how === "arrival") {
     positions();
     await host.call("host/system", "keepScreenOn", { on: false });
-    await until({ notice: null, isAwake: false, hasPositions: false, screenFlags: 0 });
+    await host.call("host/system", "showBars", { on: true });
+    await until({ notice: null, isAwake: false, hasPositions: false, screenFlags: 0, hasBars: true });
     return;
   }
-  await until({ notice: null, isAwake: false, hasPositions: false, screenFlags: 0 });
+  await until({ notice: null, isAwake: false, hasPositions: false, screenFlags: 0, hasBars: true });
   act(["pressVolumeKey", "up"]);
   expect(await phone.next("volumeKeyIsTaken")).toBe(false);
   const restarted = how === "a page that crashes" ? ["应用重新启动了，请重新开始导航"] : [];

@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { CalmMoments } from "../core/calm-moments.ts";
 import { featureUsageKey } from "../core/feature-usage.ts";
+import { PreferenceStore } from "../core/preference-store.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { SoundPlayer } from "../speech/sounds/sound-player.ts";
@@ -125,11 +127,15 @@ test("a question is answered again and again, with what is new, until a tap", as
   await answerWith(nothingNew);
   await answerWith({ pieces: ["右边", "有一扇门。"] });
   await answerWith(nothingNew, 1000);
+  app.get(CalmMoments).attach(() => true);
+  await app.get(PreferenceStore).set("photo_usage_count", 9);
   await auto.ask("前面有什么");
   await until(() => spoken().includes("右边有一扇门。"));
   auto.tap();
   await auto.reached("Idle");
   await until(() => spoken().includes("探索已结束"));
+  // The tenth use invites a rating, but not over this sentence.
+  await until(() => phone.log.some((line) => line.includes("现在不方便，下次使用时再邀请评价")));
   const told = ["已开始探索", "近处有一张餐桌，", "左边有一个杯子。", "右边有一扇门。", "探索已结束"];
   expect(spoken().filter((text) => text !== "请稍等")).toEqual(told);
   await expectRest(app);

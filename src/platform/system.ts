@@ -23,4 +23,6 @@ export interface System {
   textScale(): number;
   onTextScaleChange(listener: () => void): () => void;
   keepScreenOn(on: boolean): Promise<void>;
+  /** The phone's own bars above and below the app. */
+  showBars(on: boolean): Promise<void>;
 }

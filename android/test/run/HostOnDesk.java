@@ -90,6 +90,7 @@ public class HostOnDesk {
                 .put("hasPositions", service("location", LocationManager.class).listener != null)
                 .put("takesSound", service("audio", AudioManager.class).isAskedFor)
                 .put("screenFlags", activity.getWindow().flags)
+                .put("hasBars", activity.getWindow().hasBars)
                 .put("asked", new JSONArray(Phone.asked))
                 .put("spoken", new JSONArray(Phone.spoken))
                 .put("failures", new JSONArray(Phone.failures)));

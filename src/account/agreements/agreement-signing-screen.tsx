@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
@@ -7,6 +8,8 @@ import { useUi } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
+import { useWaitingAnnouncement } from "../use-waiting-announcement.ts";
 import type { AgreementSigning } from "../way-in/auth-wrapper-v2.tsx";
 import { AgreementSigningBloc } from "./agreement-signing-bloc.ts";
 import { AgreementText } from "./agreement-text.tsx";
@@ -14,14 +17,17 @@ import type { AgreementsService } from "./agreements-service.ts";
 
 /** Leads through the agreements, one text after the other. */
 export function AgreementSigningScreen({ service, ...signing }: AgreementSigning & { service: AgreementsService }) {
-  const { pages } = useUi();
+  const { pages, announcer } = useUi();
   const bloc = useBloc(() => new AgreementSigningBloc(signing.agreements, signing.onReload, signing.userId, service));
   const { status, agreements, index, content, completedCount, disagreeCount, ...failure } = useBlocState(bloc);
   const errorMessage = failure.errorMessage ?? "加载失败";
   const hasErrorPage = status === "error" && failure.errorKind === "screen";
   const isSigning = status === "signing";
   const title = useRef<HTMLHeadingElement>(null);
-  useFocusRescue(title, status === "ready" || status === "error" ? status : undefined);
+  const waitsFor = isSigning ? "正在签署" : status === "ready" || status === "error" ? undefined : "正在加载";
+  useWaitingAnnouncement(waitsFor);
+  useArrivalAnnouncement(status === "error" && !hasErrorPage ? errorMessage : undefined);
+  useFocusRescue(title, isSigning ? undefined : status);
   useDoubleBackExit();
 
   useEffect(() => {
@@ -35,10 +41,12 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
       void pages.open(networkErrorRoute, errorMessage).then(() => bloc.add({ type: "errorPageClosed" }));
   }, [hasErrorPage]);
 
+  // Disabled, they would lose the screen reader's place.
+  const decide = (type: "agree" | "disagree") => (isSigning ? askToWait(announcer) : bloc.add({ type }));
   const buttons = (
     <>
       {status === "ready" || isSigning ? (
-        <PushButton key="agree" look="primary" isDisabled={isSigning} onPress={() => bloc.add({ type: "agree" })}>
+        <PushButton key="agree" look="primary" onPress={() => decide("agree")}>
           {index + 1 < agreements.length ? "同意并继续" : "同意"}
         </PushButton>
       ) : (
@@ -48,9 +56,7 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
           </PushButton>
         )
       )}
-      <PushButton isDisabled={isSigning} onPress={() => bloc.add({ type: "disagree" })}>
-        不同意
-      </PushButton>
+      <PushButton onPress={() => decide("disagree")}>不同意</PushButton>
     </>
   );
   return (
@@ -63,9 +69,9 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
       {status === "ready" ? (
         <AgreementText text={content?.content ?? ""} />
       ) : status === "error" && !hasErrorPage ? (
-        <p role="alert">{errorMessage}</p>
+        <p>{errorMessage}</p>
       ) : (
-        <ProgressRing label={isSigning ? "正在签署" : "正在加载"} />
+        <ProgressRing label={waitsFor ?? "正在加载"} />
       )}
     </ScreenFrame>
   );

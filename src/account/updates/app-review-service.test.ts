@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { CalmMoments } from "../../core/calm-moments.ts";
 import { setPrintHook } from "../../core/print.ts";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
@@ -17,13 +16,11 @@ afterEach(() => void setPrintHook(undefined));
 async function openReview() {
   const { preferences, http, pages } = await startLogin(phone);
   const { appReview, device, links } = phone.platform;
-  const moments = new CalmMoments();
   const moment = { isCalm: true };
-  moments.attach(() => moment.isCalm);
   const announced: string[] = [];
   const store = new AppStoreService({ device, links, pages, announcer: { announce: (text) => announced.push(text) } });
   const showRatingPrompt = () => store.showRatingPrompt();
-  const review = new AppReviewService({ preferences, http, review: appReview, moments, showRatingPrompt });
+  const review = new AppReviewService({ preferences, http, review: appReview, isCalm: () => moment.isCalm, showRatingPrompt });
   /** The numbers of the uses after which the system's dialog came. */
   const use = async (times: number) => {
     const invited: number[] = [];

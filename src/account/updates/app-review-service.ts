@@ -1,4 +1,3 @@
-import type { CalmMoments } from "../../core/calm-moments.ts";
 import type { HttpClient } from "../../core/cloud/http-client.ts";
 import type { FeatureUsage } from "../../core/feature-usage.ts";
 import type { PreferenceStore } from "../../core/preference-store.ts";
@@ -21,7 +20,8 @@ type ReviewServices = {
   readonly preferences: PreferenceStore;
   readonly http: HttpClient;
   readonly review: AppReview;
-  readonly moments: CalmMoments;
+  /** Whether the user may be asked something that has nothing to do with what they are doing. */
+  readonly isCalm: () => boolean;
   /** Asks for a rating in the phone's app market, where the system has no dialog of its own. */
   readonly showRatingPrompt: () => Promise<void>;
 };
@@ -67,7 +67,7 @@ export class AppReviewService implements FeatureUsage {
     this.isInviting = true;
     try {
       if (!(await this.shouldShowReviewPopup(uses))) return;
-      this.isPostponed = !this.services.moments.isCalm;
+      this.isPostponed = !this.services.isCalm();
       if (this.isPostponed) return log(() => "现在不方便，下次使用时再邀请评价");
       // Nobody waits for its answer: by then the user is busy again.
       void this.sendInviteReviewEvent(uses);

@@ -101,6 +101,8 @@ describe("each start leads to the login, or to the one page that it should", () 
       else expect(onwards.query()).toBeNull();
     }
     expect(phone.log.some((line) => line.includes("需要显示版本介绍"))).toBe(way[0] === "新版本介绍");
+    // Beside a forced version they lead nowhere.
+    expect(phone.hasBars).toBe(way.at(-1) === "登录");
   });
 
   test("a preference store that fails keeps nobody out, not even of the pages", async () => {

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
@@ -19,6 +19,7 @@ export function UpdateScreen({ update, onUpdate, onSkip }: UpdateOffer) {
   const isBusy = useRef(false);
   const [isOpening, setOpening] = useState(false);
   useDoubleBackExit();
+  useWholeScreen(update.isForced);
 
   const openUpdate = async () => {
     if (isBusy.current) return askToWait(announcer);
@@ -55,4 +56,16 @@ export function UpdateScreen({ update, onUpdate, onSkip }: UpdateOffer) {
       {update.releaseNotes.length > 0 && <p className={styles["lines"]}>{update.releaseNotes.join("。\n")}</p>}
     </ScreenFrame>
   );
+}
+
+/** The phone's own bars lead nowhere on a page that is the only way on. */
+function useWholeScreen(isWanted: boolean) {
+  const { system } = useUi().platform;
+  useEffect(() => {
+    if (!isWanted) return;
+    const show = (on: boolean) =>
+      void system.showBars(on).catch((error: unknown) => print(() => `UpdateScreen: ${printed(error)}`));
+    show(false);
+    return () => show(true);
+  }, [system, isWanted]);
 }

@@ -212,7 +212,8 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     const result = await this.pages.open(oneClickLoginErrorRoute, { title, message });
     if (!result) return {};
     if (result === "switch_to_sms") return this.loginWith("sms");
-    this.announcer.announce("网络已恢复，正在登录");
+    // That a login is under way is told while it lasts.
+    if (result === "network_restored") this.announcer.announce("网络已恢复");
     return this.goOnWithNetwork();
   }
 

@@ -24,6 +24,8 @@ export type OneClickLoginErrorServices = {
 /** Waits for the network, and goes on by itself when the cloud service can be reached again. */
 export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" }, OneClickLoginErrorState> {
   private isProbing = false;
+  /** Not only the service was out of reach. */
+  private wasOffline = false;
   private stopWatching = () => {};
 
   constructor(
@@ -62,14 +64,15 @@ export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" }, OneClick
   }
 
   private async probe(kinds: readonly ConnectionKind[]) {
-    if (!hasNetworkConnection(kinds) || this.isProbing || this.state.result) return;
+    if (!hasNetworkConnection(kinds)) return void (this.wasOffline = true);
+    if (this.isProbing || this.state.result) return;
     this.isProbing = true;
     print("OneClickLoginErrorScreen: 开始验证网络可用性...");
     try {
       const status = await this.services.serviceProbe.status();
       if (status === 200) {
         print("OneClickLoginErrorScreen: 网络验证成功，准备返回登录页面");
-        this.leave("network_restored");
+        this.leave(this.wasOffline ? "network_restored" : "service_answered");
       } else print(`OneClickLoginErrorScreen: 网络验证失败，状态码: ${status}`);
     } catch (error) {
       print(() => `OneClickLoginErrorScreen: 网络验证失败: ${printed(error)}`);

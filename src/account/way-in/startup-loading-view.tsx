@@ -1,23 +1,26 @@
-import { useEffect } from "react";
-import { usePage, useUi } from "../../ui/pages/page-context.ts";
+import { useEffect, useRef, useState } from "react";
+import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { useUi } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
+import { useWaitingAnnouncement } from "../use-waiting-announcement.ts";
 import styles from "./startup-loading-view.module.css";
 
-const patience = 1500;
+const patience = 700;
 
 /** What is seen while the way in finds out where to go next. Whoever can't see it hears it when it takes long. */
 export function StartupLoadingView({ label = "正在启动" }: { /** What is under way. */ label?: string }) {
-  const { announcer, pages, platform } = useUi();
-  const { id } = usePage();
+  const { platform } = useUi();
+  const title = useRef<HTMLHeadingElement>(null);
+  const [isLong, setLong] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => {
-      if (pages.top.id === id) announcer.announce(`${label}，请稍候`);
-    }, patience);
+    const timer = setTimeout(() => setLong(true), patience);
     return () => clearTimeout(timer);
-  }, [announcer, pages, id, label]);
+  }, []);
+  useWaitingAnnouncement(isLong ? `${label}，请稍候` : undefined);
+  useFocusRescue(title, isLong ? label : undefined);
   return (
     <main className={styles["view"]}>
-      <h1>
+      <h1 ref={title} tabIndex={-1}>
         <img src={platform.assets.url("assets/image/Logo.png")} alt="Kestrova" />
       </h1>
       <ProgressRing label={label} />

@@ -115,7 +115,7 @@ test("without a network the login waits, and goes on by itself when it is back",
 test("agreements are signed one by one, and a failure leads back to where it happened", async () => {
   const { addFault } = await startApp();
   await addFault({ path: "v1/agreements/content", status: 500, body: { message: "服务繁忙" } });
-  await expect.element(page.getByRole("alert")).toHaveTextContent("服务繁忙");
+  await expect.element(page.getByRole("log")).toHaveTextContent("服务繁忙");
   await expect.element(button("不同意")).toBeEnabled();
   await button("重试").click();
   await addFault({ path: "v1/agreements/sign", body: { code: 5, message: "签不了" } });
@@ -132,6 +132,22 @@ test("agreements are signed one by one, and a failure leads back to where it hap
   await expect.element(title("主页")).toBeVisible();
   document.removeEventListener("focusin", listen);
   expect(read).toEqual(["同意并继续", "隐私政策", "同意"]);
+});
+
+test("a long wait for the login or for a signature is heard, and the reader keeps a place", async () => {
+  const { addFault, phone } = await startApp({ loginSdk: "silent" });
+  const says = (text: string) => expect.element(page.getByRole("log")).toHaveTextContent(text);
+  await says("正在登录，请稍候");
+  expect(document.activeElement?.tagName).toBe("H1");
+  await says("请稍等");
+  phone.loginSdk = "success";
+  await button("使用本机号码一键登录").click();
+  await addFault({ path: "v1/agreements/sign", delay: 4000 });
+  await button("同意并继续").click();
+  await says("正在签署");
+  await expect.element(button("同意并继续")).toHaveFocus();
+  await says("请稍等");
+  await expect.element(title("隐私政策")).toHaveFocus();
 });
 
 test("whoever refuses an agreement is told so, and chooses the next login", async () => {

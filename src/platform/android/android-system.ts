@@ -55,4 +55,8 @@ export class AndroidSystem extends BrowserSystem {
   override async keepScreenOn(on: boolean) {
     await this.host.call("host/system", "keepScreenOn", { on });
   }
+
+  override async showBars(on: boolean) {
+    await this.host.call("host/system", "showBars", { on });
+  }
 }

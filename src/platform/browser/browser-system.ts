@@ -165,4 +165,7 @@ export class BrowserSystem implements System {
     await this.wakeLock?.release();
     this.wakeLock = on ? await navigator.wakeLock.request("screen") : undefined;
   }
+
+  /** A browser's bars are its own. */
+  async showBars(_on: boolean) {}
 }

@@ -238,6 +238,11 @@ export class SimulatedPhone {
     this.speech.speed = speed;
   }
 
+  /** Whether the phone shows its own bars around the app. */
+  get hasBars() {
+    return this.system.hasBars;
+  }
+
   get isMicrophoneOn() {
     return this.microphone.isOn;
   }

@@ -4,6 +4,7 @@ import { SimulatedKeyboard } from "./simulated-keyboard.ts";
 
 export class SimulatedSystem extends BrowserSystem {
   readonly keyboard = new SimulatedKeyboard(this.keyboardMoved);
+  hasBars = true;
   private scale?: number;
   private scaleChanges = new Listeners<void>();
 
@@ -35,6 +36,10 @@ export class SimulatedSystem extends BrowserSystem {
   override onTextScaleChange(listener: () => void) {
     const ends = [super.onTextScaleChange(listener), this.scaleChanges.add(listener)];
     return () => ends.forEach((end) => end());
+  }
+
+  override async showBars(on: boolean) {
+    this.hasBars = on;
   }
 
   override async exit() {

@@ -66,6 +66,10 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
     return this.player.speechCompleted;
   }
 
+  get isSpeaking() {
+    return this.player.isSpeaking;
+  }
+
   createSynthesizer() {
     const instanceId = `${Date.now()}${1000 + this.instanceCount++}`;
     print(() => `TTSManager 创建新实例: ${instanceId}`);

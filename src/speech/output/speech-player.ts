@@ -77,6 +77,11 @@ export class SpeechPlayer {
     this.plugin.register();
   }
 
+  /** Something is being said, or waits to be. */
+  get isSpeaking() {
+    return this.current !== undefined || this.queue.length > 0;
+  }
+
   enqueue(item: GlobalQueueItem) {
     const { utterance, instanceId } = item;
     const { text, priority, channel, channelBehavior } = utterance;

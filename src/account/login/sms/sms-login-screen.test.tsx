@@ -51,7 +51,7 @@ async function openPage() {
 }
 
 test("number, code, agreement, logged in", async () => {
-  const { result, auth } = await openPage();
+  const { result, auth, addFault } = await openPage();
   const number = newNumber();
   await phoneField.fill(`+86 ${number}`);
   await expect.element(phoneField).toHaveValue(number);
@@ -68,7 +68,9 @@ test("number, code, agreement, logged in", async () => {
   await page.getByRole("button", { name: "关闭", exact: true }).click();
   await expect.element(page.getByRole("checkbox")).not.toBeChecked();
   await loginButton.click();
+  await addFault({ path: "v1/auth/otp/verify", delay: 2000 });
   await page.getByRole("button", { name: "同意并登录" }).click();
+  await expect.poll(announced).toContain("请稍候");
   expect(await result).toMatchObject({ type: "success", userProfile: { extraData: { auth_type: "sms" } } });
   expect(auth.isAuthenticated).toBe(true);
   expect(phone.log.join("\n")).not.toMatch(new RegExp(`${number}|${phone.messages[0]!.code!}`));

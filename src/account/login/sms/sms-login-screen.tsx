@@ -7,8 +7,10 @@ import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useDoubleBackExit } from "../../../ui/behaviours/use-double-back-exit.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
-import { ProgressRing } from "../../../ui/pieces/progress-ring.tsx";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
+import { askToWait } from "../../../ui/tabs/ask-to-wait.ts";
+import { useWaitingAnnouncement } from "../../use-waiting-announcement.ts";
 import { agreementPages } from "../../web/agreement-pages.ts";
 import { webPageRoute } from "../../web/web-page-route.ts";
 import { askForAgreement } from "./agreement-dialog.tsx";
@@ -45,6 +47,8 @@ export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenP
   const loginButton = useRef<HTMLButtonElement>(null);
   useAccessibilityFocus(phoneField);
   useDoubleBackExit();
+  useWaitingAnnouncement(isBusy ? "请稍候" : undefined);
+  const press = (type: "codeRequested" | "loginPressed") => (isBusy ? askToWait(announcer) : bloc.add({ type }));
   useEffect(() => {
     if (result) close(result);
   }, [result]);
@@ -94,7 +98,7 @@ export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenP
         >
           <Input ref={codeField} inputMode="numeric" placeholder={translateKey("A00136")} />
         </TextField>
-        <SendCodeButton {...state} onPress={() => bloc.add({ type: "codeRequested" })} />
+        <SendCodeButton {...state} onPress={() => press("codeRequested")} />
       </div>
       <PushButton
         ref={loginButton}
@@ -102,10 +106,9 @@ export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenP
         className={styles["wide"]!}
         aria-label="登录"
         isDisabled={!isBusy && !canSubmit(state)}
-        isPending={isBusy}
-        onPress={() => bloc.add({ type: "loginPressed" })}
+        onPress={() => press("loginPressed")}
       >
-        {isBusy ? <ProgressRing label="请稍候" /> : "登录"}
+        {isBusy ? <TurningRing /> : "登录"}
       </PushButton>
       {inlineError && (
         <p className={styles["error"]}>

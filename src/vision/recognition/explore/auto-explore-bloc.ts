@@ -120,10 +120,12 @@ export class AutoExploreBloc extends AskingBloc implements ExploreAgentDelegate 
 
   private ended(reason: ExploreCompletionReason) {
     this.exploration = undefined;
-    this.countUse();
     this.change({ type: "Idle" });
     const why = reasonTexts[reason];
     // Whoever hears of the same end silences the app first.
-    queueMicrotask(() => this.say((why ? translateKey(why) : "") + translateKey("A00174")));
+    queueMicrotask(() => {
+      this.say((why ? translateKey(why) : "") + translateKey("A00174"));
+      this.countUse();
+    });
   }
 }
