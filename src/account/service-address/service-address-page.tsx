@@ -54,7 +54,8 @@ export function ServiceAddressPage({ close, services }: ServiceAddressPageProps)
             {error}
           </p>
         )}
-        <PushButton type="submit" look="primary" isPending={isBusy}>
+        {/* Not "pending": that would say its name again, over the news. */}
+        <PushButton type="submit" look="primary" aria-label="保存">
           {isBusy ? "请稍候" : "保存"}
         </PushButton>
       </form>
