@@ -150,6 +150,7 @@ final class Network implements Bridge.Methods, Bridge.Source {
         try {
             HttpURLConnection connection = (HttpURLConnection) new URL(address).openConnection();
             int status = connection.getResponseCode();
+            if (status < 200 || status >= 300 && status < 400) throw new IOException("Status " + status); // a WebView takes none
             String type = connection.getContentType() == null ? "text/plain" : connection.getContentType().split(";")[0];
             return new WebResourceResponse(type, "utf-8", status, "Answered", new HashMap<String, String>(),
                     status < 400 ? connection.getInputStream() : connection.getErrorStream());

@@ -60,8 +60,12 @@ final class Page {
     }
 
     static boolean isTooOld(Context context) {
-        Matcher engine = Pattern.compile("Chrome/(\\d+)").matcher(String.valueOf(WebSettings.getDefaultUserAgent(context)));
-        return engine.find() && Integer.parseInt(engine.group(1)) < OLDEST_ENGINE;
+        try {
+            Matcher engine = Pattern.compile("Chrome/(\\d+)").matcher(WebSettings.getDefaultUserAgent(context));
+            return engine.find() && Integer.parseInt(engine.group(1)) < OLDEST_ENGINE;
+        } catch (RuntimeException e) {
+            return true; // there is none, or it is being updated
+        }
     }
 
     void send(String json) { if (port != null) port.postMessage(new WebMessage(json)); }
