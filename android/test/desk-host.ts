@@ -69,6 +69,9 @@ export type DeskState = {
   readonly takesSound: boolean;
   readonly screenFlags: number;
   readonly hasBars: boolean;
+  /** Around the page, in the screen's pixels: left, top, right, bottom. */
+  readonly padding: readonly number[];
+  readonly textZoom: number;
   readonly asked: readonly string[];
   readonly spoken: readonly string[];
   readonly failures: readonly string[];

@@ -175,6 +175,69 @@ test("a photo is chosen, a chooser that was left answers, and the newest one is 
   expect(await fetched({ address: "/host/files/../secrets", name: "" })).toMatchObject({ status: 404 });
 });
 
+test("a HEIC photo reaches the page as a JPEG that it can hold, chosen or shared", async () => {
+  const { act, host } = await open();
+  const heic = `${photos}/1.heic`;
+  act(["addPhoto", heic, "9000x6000"]);
+  act(["choose", heic]);
+  const jpeg = { status: 200, type: "image/jpeg", text: "JPEG 3000x2000" };
+  expect(await fetched(await host.call<Copy>("host/photos", "pick"))).toEqual(jpeg);
+  act(["start", ["share", [heic]]]);
+  const [shared] = await host.call<Copy[]>("host/shares", "initial");
+  expect(shared).toMatchObject({ name: "shared.jpg", type: "image" });
+  expect(await fetched(shared!)).toEqual(jpeg);
+});
+
+test("what can't be read of a share is told as such", async () => {
+  const { act, host } = await open();
+  act(["start", ["share", ["file:///data/data/com.kestrova.app/secrets", `${photos}/gone`]]]);
+  expect(await host.call("host/shares", "initial")).toEqual([{ type: "image" }, { type: "image" }]);
+});
+
+test("the page keeps clear of the bars, and hears what the keyboard covers of it", async () => {
+  const { act, host } = await open();
+  const told: unknown[] = [];
+  host.listen("host/system_events", (event) => told.push(event));
+  act(["cover", 80, 120, 0]);
+  act(["cover", 80, 120, 920]);
+  await until({ padding: [0, 80, 0, 120] });
+  act(["cover", 80, 120, 0]);
+  await expect.poll(() => told).toEqual([{ keyboard: 800 }, { keyboard: 0 }]);
+});
+
+test("texts grow by the page alone, with the phone's size at the start and with each change", async () => {
+  const { act, host } = await open({ fontScale: "1.5" });
+  expect(await host.call("host/system", "firstState")).toMatchObject({ textScale: 1.5 });
+  const told: unknown[] = [];
+  host.listen("host/system_events", (event) => told.push(event));
+  act(["setTextScale", 2]);
+  await expect.poll(() => told).toEqual([{ textScale: 2 }]);
+  await until({ textZoom: 100 });
+});
+
+test("a headset is told when it comes and goes, but not what was there before", async () => {
+  const { act, host } = await open();
+  const told: unknown[] = [];
+  host.listen("host/audio_events", (event) => told.push(event));
+  const types = async () => (await host.call<{ type: string }[]>("host/audio", "getDevices")).map(({ type }) => type);
+  expect(await types()).toEqual(["builtInSpeaker", "builtInMic"]);
+  act(["plugIn", 8, "耳机"]);
+  const headset = { id: "7", name: "耳机", type: "bluetoothA2dp", isInput: false, isOutput: true };
+  expect(await types()).toHaveLength(3);
+  act(["unplug"]);
+  await expect
+    .poll(() => told)
+    .toEqual([{ devices: { added: [headset], removed: [] } }, { devices: { added: [], removed: [headset] } }]);
+});
+
+test("a photo that was called off on its way never leaves the phone", async () => {
+  const { host } = await open();
+  const request = { id: "a", url: "http://localhost:9/", method: "POST", headers: {}, body: "" };
+  await host.call("host/network", "cancel", { id: "a" });
+  await expect(host.call("host/network", "request", request)).rejects.toThrow("called off");
+  await expect(host.call("host/network", "request", request)).rejects.toThrow(/Connect|refused/);
+});
+
 test("an engine too old for the app is told aloud, before anything fails", async () => {
   await open({ engine: "100" });
   await until({ spoken: ["请先更新手机的系统组件 Android System WebView"] });

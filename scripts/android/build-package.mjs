@@ -46,7 +46,7 @@ export function buildPackage() {
   run("npx", ["vite", "build", "--mode", "android", "--outDir", `${out}-web`, "--emptyOutDir", "--logLevel", "warn"], {
     VITE_API_BASE_URL: api ?? `${desk}/api/`,
     VITE_WEB_BASE_URL: web ?? desk,
-    VITE_CUSTOMER_SERVICE_URL: process.env.VITE_CUSTOMER_SERVICE_URL ?? `${web ?? desk}/kestrova/kfid/local`,
+    VITE_IS_FOR_DESK: api ? "no" : "yes",
   });
   run("bash", [`${root}/android/build.sh`], {
     TOOLS: tools,

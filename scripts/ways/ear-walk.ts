@@ -144,6 +144,7 @@ export class EarWalk {
         { setCompassNavigationActive: () => void amap.startCompassUpdates() },
         this.poi,
         configs,
+        app,
       ),
       repeat: repeatOnPage,
       createRidePlanner: (ride) => new TransitPlanner({ ...ride, config: configs, repeat: repeatOnPage }),

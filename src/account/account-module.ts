@@ -6,6 +6,7 @@ import { helpArticleRoute } from "./help/help-article-route.ts";
 import { helpRoute } from "./help/help-route.ts";
 import { accountActionRoute, accountDeletionInfoRoute } from "./leaving/account-action-route.ts";
 import { smsLoginRoute } from "./login/sms/sms-login-route.ts";
+import { serviceAddressRoute } from "./service-address/service-address-route.ts";
 import { debugRoute } from "./settings/debug/debug-route.ts";
 import { shakeActionRoute, volumeKeyActionsRoute } from "./settings/shortcuts/shortcut-routes.ts";
 import { voiceSettingsRoute } from "./settings/voice/voice-settings-route.ts";
@@ -35,6 +36,7 @@ export const accountModule: FeatureModule = {
     shakeActionRoute,
     volumeKeyActionsRoute,
     debugRoute,
+    serviceAddressRoute,
     feedbackRoute,
     accountDeletionInfoRoute,
     accountActionRoute,

@@ -2,6 +2,7 @@ import { sessionIdsKey } from "../agents/assistant.ts";
 import { authStatesKey } from "../core/auth-states.ts";
 import { cloudLoginKey } from "../core/cloud/cloud-stages.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
+import { ServiceAddress } from "../core/cloud/service-address.ts";
 import { NetworkService } from "../core/cloud/network-service.ts";
 import { DeviceService } from "../core/device/device-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
@@ -26,7 +27,7 @@ import { ServiceProbe } from "./way-in/service-probe.ts";
 /** What the way in needs, and whoever asks who is signed in. */
 export function registerLoginServices(registry: ServiceRegistry, platform: Platform) {
   const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
-  one(ServiceProbe, () => new ServiceProbe(platform.fetch, settings.apiBaseUrl));
+  one(ServiceProbe, (get) => new ServiceProbe(get(ServiceAddress).bind(platform.fetch)));
   one(TokenStorageService, (get) => new TokenStorageService(platform.secureStore, get(PreferenceStore)));
   one(sessionIdsKey, (get) => get(TokenStorageService));
   // The cloud client needs the login and the login the client: the client asks for it late.

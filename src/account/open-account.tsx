@@ -1,8 +1,11 @@
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { VolumeShortcutTriggerService } from "../core/shortcuts/volume-shortcut-trigger-service.ts";
 import { appReviewServiceKey } from "../core/feature-usage.ts";
+import { httpClientKey } from "../core/cloud/http-client.ts";
+import { ServiceAddress } from "../core/cloud/service-address.ts";
 import { DebugService } from "../core/debug-service.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
+import { settings } from "../core/settings.ts";
 import { UserData } from "../core/user-data.ts";
 import { AppFileRepository } from "../conversations/photos/app-file-repository.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
@@ -31,6 +34,8 @@ import { AuthServiceV2 } from "./login/auth-service-v2.ts";
 import { SmsAuthProvider } from "./login/sms/sms-auth-provider.ts";
 import { smsLoginRoute } from "./login/sms/sms-login-route.ts";
 import { SmsLoginScreen } from "./login/sms/sms-login-screen.tsx";
+import { ServiceAddressPage } from "./service-address/service-address-page.tsx";
+import { serviceAddressRoute } from "./service-address/service-address-route.ts";
 import { DebugPage } from "./settings/debug/debug-page.tsx";
 import { debugRoute } from "./settings/debug/debug-route.ts";
 import { SettingsScreen } from "./settings/settings-screen.tsx";
@@ -69,9 +74,11 @@ export function open({ registry, get, platform }: FeatureSurroundings): FeatureP
     ...{ photos: get(AppFileRepository), authStates: auth, preferences, config },
   });
   const leaving = { auth, cleaner, vibrate: get(VibrateService).lightImpactFeedback };
+  const serviceAddress = get(ServiceAddress);
+  const fetch = serviceAddress.bind(platform.fetch);
   const support = {
     weChat: new WeChatCustomerService(platform.channels),
-    code: new CustomerServiceCode(platform.files, platform.fetch),
+    code: new CustomerServiceCode(platform.files, fetch),
   };
   const mainSpeech = get(DeviceSpeechSynthesizerManager);
   const voices = {
@@ -79,8 +86,12 @@ export function open({ registry, get, platform }: FeatureSurroundings): FeatureP
     config,
   };
   const tabServices = { config, readProfile, speech: mainSpeech.createSynthesizer() };
-  const questions = helpQuestions(platform.fetch);
-  const menu = aboutMenu(platform.fetch);
+  const questions = helpQuestions(fetch);
+  const menu = aboutMenu(fetch);
+  serviceAddress.changes.add(() => {
+    for (const learnt of [questions, menu, support.code]) learnt.forget();
+  });
+  const moving = { address: serviceAddress, http: get(httpClientKey), auth };
   return {
     Tab: ({ tab }) => <SettingsScreen tab={tab} {...tabServices} />,
     pages: [
@@ -110,7 +121,8 @@ export function open({ registry, get, platform }: FeatureSurroundings): FeatureP
       featurePage(feedbackRoute, () => <FeedbackScreen {...support} />),
       featurePage(accountDeletionInfoRoute, AccountDeletionInfoScreen),
       featurePage(accountActionRoute, (props) => <AccountActionConfirmScreen {...props} services={leaving} />),
-      featurePage(debugRoute, () => <DebugPage debug={get(DebugService)} />),
+      featurePage(debugRoute, () => <DebugPage debug={get(DebugService)} isForDesk={settings.isForDesk} />),
+      featurePage(serviceAddressRoute, (props) => <ServiceAddressPage {...props} services={moving} />),
     ],
   };
 }

@@ -1,5 +1,5 @@
 import "../ui/theme.css";
-import { receiveHostPort } from "../platform/android/host-port.ts";
+import { receiveHostPorts } from "../platform/android/host-port.ts";
 import { showPlainPage } from "./start/plain-page.ts";
 
 const address = new URLSearchParams(location.search);
@@ -8,21 +8,21 @@ const address = new URLSearchParams(location.search);
 const isDesk = matchMedia("(min-width: 900px) and (pointer: fine)").matches;
 
 /** Inside the Android app, which calls once this page has loaded. */
-const hostPort = address.get("phone") === "android" ? receiveHostPort() : undefined;
+const hostPorts = address.get("phone") === "android" ? receiveHostPorts() : undefined;
 
 async function open() {
   if (address.get("phone") === "simulated")
     return (await import("./start/run-on-simulated-phone.ts")).runOnSimulatedPhone(address);
-  if (isDesk && !hostPort) return (await import("../platform/simulated/desk/desk.tsx")).showDesk(address);
+  if (isDesk && !hostPorts) return (await import("../platform/simulated/desk/desk.tsx")).showDesk(address);
   const [{ createPlatform }, { browserDevices }, { runApp }] = await Promise.all([
     import("../platform/create-platform.ts"),
     import("../platform/browser/browser-devices.ts"),
     import("./start/run-app.tsx"),
   ]);
-  if (!hostPort) return runApp(await createPlatform(browserDevices));
+  if (!hostPorts) return runApp(await createPlatform(browserDevices));
   const { androidDevices } = await import("../platform/android/android-devices.ts");
-  const port = await hostPort;
-  await runApp(await createPlatform((ground) => androidDevices(ground, port)));
+  const ports = await hostPorts;
+  await runApp(await createPlatform((ground) => androidDevices(ground, ports)));
 }
 
 if (isSecureContext) {

@@ -8,6 +8,7 @@ import { cloudLoginKey, createCloudStages } from "./cloud/cloud-stages.ts";
 import { httpClientKey } from "./cloud/http-client.ts";
 import { KyHttpClient } from "./cloud/ky-http-client.ts";
 import { NetworkService } from "./cloud/network-service.ts";
+import { ServiceAddress } from "./cloud/service-address.ts";
 import { ConfigManager } from "./configuration/config-manager.ts";
 import { DebugService } from "./debug-service.ts";
 import { DeviceService } from "./device/device-service.ts";
@@ -23,7 +24,6 @@ import { AppRouteRegistry } from "./routes/app-route-registry.ts";
 import { AppRouteService } from "./routes/app-route-service.ts";
 import { AccessibilityServiceHelper } from "./screen-reader/accessibility-service-helper.ts";
 import type { ServiceRegistry } from "./service-registry.ts";
-import { settings } from "./settings.ts";
 import { ShakeShortcutTriggerService } from "./shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutManager } from "./shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "./shortcuts/shortcut-registry.ts";
@@ -50,14 +50,13 @@ export function registerCoreServices(registry: ServiceRegistry, platform: Platfo
   });
   one(ScreenWakelockService, () => new ScreenWakelockService(system));
 
-  const baseUrl = settings.apiBaseUrl;
+  one(ServiceAddress, (get) => new ServiceAddress(get(PreferenceStore)));
   one(httpClientKey, (get) => {
     const [preferences, deviceService] = [get(PreferenceStore), get(DeviceService)];
     return new KyHttpClient({
-      baseUrl,
-      fetch: platform.fetch,
+      fetch: get(ServiceAddress).bind(platform.fetch),
       isOnline: async () => hasNetworkConnection(await connectivity.kinds()),
-      stages: createCloudStages({ baseUrl, login: get(cloudLoginKey), preferences, deviceService }),
+      stages: createCloudStages({ login: get(cloudLoginKey), preferences, deviceService }),
     });
   });
   one(CloudQuestions, (get) => new CloudQuestions(get(httpClientKey), connectivity));

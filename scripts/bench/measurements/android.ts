@@ -3,7 +3,7 @@ import { apk } from "../../android/build-package.mjs";
 import { median, repeat, type Figure, type Measurement } from "../measurement.ts";
 import { watchThread } from "../thread-time.ts";
 
-/** What a photo costs the page on its way to the host, whose port is one of the browser's here. */
+/** What a photo costs the page on its way to the host, whose ports are the browser's here. */
 const android: Measurement = async ({ openPage, developmentServer }) => {
   const page = await openPage();
   await page.goto(`${await developmentServer()}/left.html`);
@@ -11,12 +11,13 @@ const android: Measurement = async ({ openPage, developmentServer }) => {
     const { Host } = (await import(
       /* @vite-ignore */ `${location.origin}/src/platform/android/host.ts`
     )) as typeof import("../../../src/platform/android/host.ts");
-    const { port1, port2 } = new MessageChannel();
+    const { port1 } = new MessageChannel();
+    const { port1: largePort, port2 } = new MessageChannel();
     // The host lies in another process: what it receives costs the page nothing.
     const code = "onmessage = ({ data }) => (data.onmessage = () => postMessage('received'))";
     const receiver = new Worker(URL.createObjectURL(new Blob([code])));
     receiver.postMessage(port2, [port2]);
-    const host = new Host(port1);
+    const host = new Host(port1, largePort);
     const photo = crypto.getRandomValues(new Uint8Array(1_000_000 >> 4));
     const body = new Blob(Array.from({ length: 16 }, () => photo));
     const send = () => {

@@ -3,7 +3,6 @@ import { page } from "vitest/browser";
 import { AppFileRepository } from "../../conversations/photos/app-file-repository.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { setPrintHook } from "../../core/print.ts";
-import { settings } from "../../core/settings.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import type { PageProps } from "../../ui/pages/page-context.ts";
 import { showPages } from "../../ui/pages/show-pages.tsx";
@@ -30,7 +29,7 @@ async function standBefore(action: LogoutAction) {
   const { auth, http, network, pages, preferences, userData } = login;
   const { files, fetch } = phone.platform;
   const agreementsService = new AgreementsService(http, network);
-  const serviceProbe = new ServiceProbe(fetch, settings.apiBaseUrl);
+  const serviceProbe = new ServiceProbe(fetch);
   const config = new ConfigManager(preferences, () => auth);
   await config.initialize();
   const photos = new AppFileRepository(files, auth);

@@ -28,12 +28,10 @@ export async function startLogin(phone: SimulatedPhone) {
     getAccessToken: () => storage.getAccessToken(),
     handleTokenExpired: (token: string) => auth.handleTokenExpired(token),
   };
-  const baseUrl = settings.apiBaseUrl;
   const http = new KyHttpClient({
-    baseUrl,
     fetch: platform.fetch,
     isOnline: async () => true,
-    stages: createCloudStages({ baseUrl, preferences, deviceService, login }),
+    stages: createCloudStages({ preferences, deviceService, login }),
   });
   const sms = new SmsAuthProvider(http, pages);
   const secret = settings.loginSdkSecret;

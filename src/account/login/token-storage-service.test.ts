@@ -35,6 +35,15 @@ test("a login in the secure store is older than the installation, or newer than 
   expect(await interrupted.preferences.has("access_token")).toBe(false);
 });
 
+test("a login is known only to the service that gave it", async () => {
+  const { storage, preferences } = await start({ app_initialized_flag: true }, session);
+  expect(await storage.getAccessToken()).toBe("Bearer old");
+  await storage.saveAccessToken("Bearer new");
+  expect(await storage.getAccessToken()).toBe("Bearer new");
+  await preferences.set("login_service", "https://before.example/api/");
+  expect(await storage.isLoggedIn()).toBe(false);
+});
+
 test("the device keeps its id, whoever asks first", async () => {
   const { device, preferences } = await start({ device_uuid: "old id" });
   expect(await device.getDeviceId()).toBe("old id");

@@ -1,12 +1,15 @@
 import type { PreferenceStore } from "../../core/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { settings } from "../../core/settings.ts";
 import type { SecureStore } from "../../platform/stores/secure-store.ts";
 
 const sessionKeys = ["access_token", "user_info", "session_id", "device_id"] as const;
 type SessionKey = (typeof sessionKeys)[number];
 
 const installedFlag = "app_initialized_flag";
+/** Which service gave the login. */
+const serviceKey = "login_service";
 
 /** Keeps the login of the current user in the secure store. */
 export class TokenStorageService {
@@ -90,8 +93,10 @@ export class TokenStorageService {
     this.known.clear();
   }
 
-  /** As it goes into requests, "Bearer " included. */
-  getAccessToken() {
+  /** As it goes into requests, "Bearer " included. Only the service that gave it ever gets it: the app may ask another one by now. */
+  async getAccessToken() {
+    const service = await this.preferences.getText(serviceKey).catch(() => undefined);
+    if (service !== undefined && service !== settings.apiBaseUrl) return undefined;
     return this.read("access_token", "读取访问令牌");
   }
 
@@ -133,8 +138,9 @@ export class TokenStorageService {
     }
   }
 
-  saveAccessToken(token: string) {
-    return this.save("access_token", token);
+  async saveAccessToken(token: string) {
+    await this.preferences.set(serviceKey, settings.apiBaseUrl);
+    await this.save("access_token", token);
   }
 
   saveUserInfo(userInfo: object) {

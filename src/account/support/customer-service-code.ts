@@ -28,6 +28,12 @@ export class CustomerServiceCode {
     return this.refreshing;
   }
 
+  /** It was another service's. */
+  forget() {
+    this.refreshing = undefined;
+    this.files.delete(this.path).catch(reportError);
+  }
+
   private async download() {
     const address = `${settings.webBaseUrl}/kestrova/image/customcontact-work-weixin-qr`;
     const response = await this.fetch(address, { signal: AbortSignal.timeout(timeLimit) });

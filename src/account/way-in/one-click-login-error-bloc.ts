@@ -22,7 +22,7 @@ export type OneClickLoginErrorServices = {
 };
 
 /** Waits for the network, and goes on by itself when the cloud service can be reached again. */
-export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" }, OneClickLoginErrorState> {
+export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" | "serviceNamed" }, OneClickLoginErrorState> {
   private isProbing = false;
   /** Not only the service was out of reach. */
   private wasOffline = false;
@@ -50,7 +50,8 @@ export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" }, OneClick
     super.close();
   }
 
-  protected async handle() {
+  protected async handle({ type }: { type: "confirmed" | "serviceNamed" }) {
+    if (type === "serviceNamed") return this.probe(await this.connectivity.kinds());
     await this.services.preferences.set("lock_error_page_navigate", false).catch(() => {});
     this.leave("switch_to_sms");
   }

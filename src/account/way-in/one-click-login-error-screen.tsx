@@ -1,10 +1,12 @@
 import { useEffect, useRef } from "react";
+import { settings } from "../../core/settings.ts";
 import { useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
 import { useUi, type PageProps } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { serviceAddressRoute } from "../service-address/service-address-route.ts";
 import { OneClickLoginErrorBloc, type OneClickLoginErrorServices } from "./one-click-login-error-bloc.ts";
 import type { AfterLoginError, LoginError } from "./one-click-login-error-route.ts";
 import styles from "./one-click-login-error-screen.module.css";
@@ -13,8 +15,8 @@ type OneClickLoginErrorScreenProps = PageProps<LoginError, AfterLoginError> & { 
 
 /** Says why the login stopped. It closes by itself when the network is back, or leads to the login by SMS. */
 export function OneClickLoginErrorScreen({ args, close, services }: OneClickLoginErrorScreenProps) {
-  const { connectivity } = useUi().platform;
-  const bloc = useBloc(() => new OneClickLoginErrorBloc(args, services, connectivity));
+  const { pages, platform } = useUi();
+  const bloc = useBloc(() => new OneClickLoginErrorBloc(args, services, platform.connectivity));
   const { texts, result } = useBlocState(bloc);
   const title = useRef<HTMLHeadingElement>(null);
   useAccessibilityFocus(title);
@@ -34,6 +36,14 @@ export function OneClickLoginErrorScreen({ args, close, services }: OneClickLogi
       <PushButton look="primary" onPress={() => bloc.add({ type: "confirmed" })}>
         知道了
       </PushButton>
+      {settings.isForDesk && (
+        <PushButton
+          className={styles["service"]!}
+          onPress={() => void pages.open(serviceAddressRoute).then(() => bloc.add({ type: "serviceNamed" }))}
+        >
+          服务地址
+        </PushButton>
+      )}
     </main>
   );
 }

@@ -2,7 +2,6 @@ import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { pageRoute } from "../../core/page-route.ts";
 import { setPrintHook } from "../../core/print.ts";
-import { settings } from "../../core/settings.ts";
 import type { PhoneOptions } from "../../platform/simulated/phone-options.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { NetworkErrorPage } from "../../ui/network/network-error-page.tsx";
@@ -32,7 +31,7 @@ async function startApp(options: Partial<PhoneOptions> = {}) {
   const { auth: authService, http, network, pages, preferences, sms } = login;
   const { platform } = phone;
   const agreementsService = new AgreementsService(http, network);
-  const serviceProbe = new ServiceProbe(platform.fetch, settings.apiBaseUrl);
+  const serviceProbe = new ServiceProbe(platform.fetch);
   const table = {
     "/home": () => (
       <AuthWrapperV2

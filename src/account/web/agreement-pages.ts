@@ -7,7 +7,9 @@ export const agreementPages: readonly [WebPage, WebPage] = [agreementPage(1, "A0
 
 function agreementPage(number: number, titleKey: TextKey): WebPage {
   return {
-    url: `${settings.webBaseUrl}/kestrova/agreement/${number}`,
+    get url() {
+      return `${settings.webBaseUrl}/kestrova/agreement/${number}`;
+    },
     get title() {
       return translateKey(titleKey);
     },

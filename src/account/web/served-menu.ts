@@ -30,6 +30,12 @@ export class ServedMenu {
     return (this.loading ??= this.fetchItems().finally(() => (this.loading = undefined)));
   }
 
+  /** It was another service's. */
+  forget() {
+    this.items = [];
+    this.loading = undefined;
+  }
+
   private async fetchItems() {
     const { path, form, failure } = this.setup;
     try {

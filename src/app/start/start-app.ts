@@ -5,6 +5,7 @@ import { AuthServiceV2 } from "../../account/login/auth-service-v2.ts";
 import { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
 import { ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
 import { AppException, makeInitException } from "../../core/app-exception.ts";
+import { ServiceAddress } from "../../core/cloud/service-address.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { DomainEventUploadService } from "../../core/events/domain-event-upload-service.ts";
@@ -46,6 +47,7 @@ export async function startApp({ platform, registry, printHook, runApp, runError
   try {
     await runInitStep("初始化依赖注入...", "2004101", async () => {
       registerServices(registry, platform);
+      await registry.resolve(ServiceAddress).load();
       void registry.resolve(VolumeShortcutTriggerService).start();
       await registry.resolve(RecordingManager).prewarm();
     });

@@ -3,6 +3,7 @@ import type { PreferenceStore } from "../preference-store.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
 import { serviceKey } from "../service-registry.ts";
+import { settings } from "../settings.ts";
 import type { HttpClientError } from "./http-client.ts";
 import { serviceCode } from "./service-answer.ts";
 
@@ -30,7 +31,6 @@ export interface CloudLogin {
 export const cloudLoginKey = serviceKey<CloudLogin>("CloudLogin");
 
 type Neighbours = {
-  baseUrl: string;
   preferences: PreferenceStore;
   deviceService: DeviceService;
   login: CloudLogin;
@@ -69,10 +69,10 @@ function logStage({ preferences }: Neighbours): CloudStage {
 }
 
 /** Says to the service who asks, and to the login when the service no longer knows them. */
-function authStage({ baseUrl, deviceService, login }: Neighbours): CloudStage {
+function authStage({ deviceService, login }: Neighbours): CloudStage {
   return {
     async onRequest({ request: { url, headers } }) {
-      if (url.startsWith(baseUrl)) {
+      if (url.startsWith(settings.apiBaseUrl)) {
         const token = await login.getAccessToken();
         if (token) headers.set("Authorization", token);
         else headers.delete("Authorization");
@@ -87,7 +87,7 @@ function authStage({ baseUrl, deviceService, login }: Neighbours): CloudStage {
     },
     async onFailure({ response }, { request: { url, headers } }) {
       const token = headers.get("Authorization");
-      if (!token || !response || !url.startsWith(baseUrl)) return;
+      if (!token || !response || !url.startsWith(settings.apiBaseUrl)) return;
       const isKnownCode = response.status === 400 && serviceCode(response.data) === "1009007";
       if (isKnownCode) print("⚠️ AuthInterceptor: 检测到1009007错误码，处理token失效");
       if (isKnownCode || response.status === 401) await login.handleTokenExpired(token);

@@ -32,15 +32,12 @@ async function logIn() {
 function createClient() {
   const { platform } = phone;
   const preferences = new PreferenceStore(() => platform.openPreferences());
-  const baseUrl = settings.apiBaseUrl;
   return new KyHttpClient({
-    baseUrl,
     fetch: platform.fetch,
     isOnline: async () => !(await platform.connectivity.kinds()).includes("none"),
     timeLimits: { longTime: 2000, shortTime: 300 },
     repeatDelay: 20,
     stages: createCloudStages({
-      baseUrl,
       preferences,
       deviceService: new DeviceService(platform.device, platform.secureStore, preferences),
       login: {

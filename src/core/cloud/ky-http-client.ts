@@ -1,6 +1,7 @@
 import ky, { HTTPError, TimeoutError } from "ky";
 import { TimeLimitError, withTimeLimit } from "../../platform/time-limit.ts";
 import { defaultNetworkConfig } from "../configuration/fixed-configs.ts";
+import { settings } from "../settings.ts";
 import { AnswerLines } from "./answer-lines.ts";
 import type { CloudCall, CloudStage } from "./cloud-stages.ts";
 import {
@@ -14,7 +15,6 @@ import {
 } from "./http-client.ts";
 
 type Setup = {
-  baseUrl: string;
   fetch: typeof fetch;
   stages: readonly CloudStage[];
   isOnline: () => Promise<boolean>;
@@ -87,8 +87,8 @@ export class KyHttpClient implements HttpClient {
     { client = "longTime", method, body, headers, query, signal, isStreamed = false }: Outgoing,
     read: (response: Response, timeLimit: number) => Promise<T>,
   ): Promise<T> {
-    const { baseUrl, fetch, stages, isOnline, repeatDelay = 1000 } = this.setup;
-    const url = /^https?:\/\//.test(path) ? path : baseUrl + path.replace(/^\/+/, "");
+    const { fetch, stages, isOnline, repeatDelay = 1000 } = this.setup;
+    const url = /^https?:\/\//.test(path) ? path : settings.apiBaseUrl + path.replace(/^\/+/, "");
     const isForm = body instanceof FormData;
     const content = isForm || !body ? body : JSON.stringify(body);
     const bodySize = sizeOf(content);

@@ -12,7 +12,9 @@ export const defaultNetworkConfig = {
   shortTimeout: 5,
   longTimeout: 50,
   streamIntervalTimeout: 10,
-  apiBaseUrl: settings.apiBaseUrl,
+  get apiBaseUrl() {
+    return settings.apiBaseUrl;
+  },
   apiLogin: "v1/auth/login",
   apiUserProfile: "v1/user/profile",
   apiIntentClassifier: "v1/intent",

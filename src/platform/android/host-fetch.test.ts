@@ -3,17 +3,27 @@ import { toBase64 } from "./base64.ts";
 import { hostFetch } from "./host-fetch.ts";
 import { Host } from "./host.ts";
 
-type Call = { id: number; channel: string; method: string; args: { id: string; body?: string; method: string } };
+type Call = {
+  isLarge: boolean;
+  id: number;
+  channel: string;
+  method: string;
+  args: { id: string; body?: string; method: string };
+};
 
 function start() {
-  const { port1, port2 } = new MessageChannel();
+  const [{ port1, port2 }, large] = [new MessageChannel(), new MessageChannel()];
   const calls: Call[] = [];
-  port2.onmessage = ({ data }) => calls.push(JSON.parse(data as string) as Call);
+  for (const port of [port2, large.port2]) {
+    port.onmessage = ({ data }) => {
+      calls.push({ ...(JSON.parse(data as string) as Call), isLarge: port !== port2 });
+    };
+  }
   const send = (message: object) => port2.postMessage(JSON.stringify(message));
   const next = (method: string) =>
     vi.waitUntil(() => calls.find((call) => call.method === method), { timeout: 10_000 });
   const tell = (event: object) => send({ channel: "host/network_events", event });
-  return { fetch: hostFetch(new Host(port1)), send, next, tell };
+  return { fetch: hostFetch(new Host(port1, large.port1)), send, next, tell };
 }
 
 const service = "https://service.example/api/image";
@@ -22,8 +32,9 @@ test("a photo goes to the host whole, and the answer comes piece by piece", asyn
   const { fetch, send, next, tell } = start();
   const photo = new Uint8Array(100_000).map((_, index) => index % 251);
   const answer = fetch(service, { method: "POST", body: photo });
-  const { id, args } = await next("request");
+  const { id, args, isLarge } = await next("request");
   expect(args).toMatchObject({ method: "POST", body: toBase64(photo) });
+  expect(isLarge).toBe(true); // past the page
   send({ id, result: { status: 200, headers: { "content-type": "text/plain" } } });
   const reader = (await answer).body!.pipeThrough(new TextDecoderStream()).getReader();
   tell({ id: args.id, piece: toBase64(new TextEncoder().encode("一只")) });

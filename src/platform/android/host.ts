@@ -21,14 +21,18 @@ export class Host {
   private readonly sources = new Map<string, (event: unknown) => void>();
   private channels: MethodChannels | undefined;
   private lastId = 0;
-  /** Bytes become text there: a photo would hold up the page. */
+  /** Bytes become text there: a photo would hold up the page. It keeps the port that it gets, so it stays. */
   private readonly texts = new FunctionWorker<MessageTextFunctions>(
     "The worker of the host's messages",
     () => new Worker(new URL("./message-text.worker.ts", import.meta.url), { type: "module" }),
-    { limit: textLimit, idleLimit: 30_000 },
+    { limit: textLimit },
   );
 
-  constructor(private readonly port: MessagePort) {
+  /** What comes by the large port never passes the page: even as a text, a photo costs it 10 ms. */
+  constructor(
+    private readonly port: MessagePort,
+    private largePort?: MessagePort,
+  ) {
     port.onmessage = ({ data }) => this.receive(JSON.parse(data as string) as Message);
   }
 
@@ -38,17 +42,32 @@ export class Host {
     return this.answer<T>(id, () => this.port.postMessage(JSON.stringify({ id, channel, method, args })));
   }
 
-  /** The same with bytes among the arguments. What is called off before they are ready is never sent. */
+  /** The same with bytes among the arguments. */
   async callWithBytes<T = unknown>(
     channel: string,
     method: string,
     args: Readonly<Record<string, unknown>>,
     signal?: AbortSignal,
   ) {
-    const id = ++this.lastId;
-    const text = await this.texts.call.textOf({ id, channel, method, args } as { args: Record<string, unknown> });
+    if (this.largePort) {
+      const port = this.largePort;
+      this.largePort = undefined;
+      await this.texts.with({ transfer: [port] }).take(port);
+    }
     signal?.throwIfAborted();
-    return this.answer<T>(id, () => this.port.postMessage(text));
+    const id = ++this.lastId;
+    const answer = this.answer<T>(id, () => {});
+    const message = { id, channel, method, args } as { args: Record<string, unknown> };
+    try {
+      const text = await this.texts.call.send(message);
+      signal?.throwIfAborted();
+      // A worker that had to be replaced has lost its port: then the page sends the text.
+      if (text !== undefined) this.port.postMessage(text);
+    } catch (error) {
+      this.waiting.delete(id);
+      throw error;
+    }
+    return answer;
   }
 
   /** The source in the host runs while somebody listens; one listener a channel. */

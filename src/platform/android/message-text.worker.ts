@@ -1,11 +1,20 @@
 import { serveFunctions } from "../workers/serve-functions.ts";
 import { toBase64 } from "./base64.ts";
 
+let port: MessagePort | undefined;
+
 const functions = {
-  /** A message to the host as its text, with the bytes in its arguments as base64. */
-  async textOf({ args, ...message }: { args: Record<string, unknown> }) {
+  /** The host's own port for large messages. */
+  take(given: MessagePort) {
+    port = given;
+  },
+  /** A message to the host, with the bytes in its arguments as base64. Without a port it answers the text. */
+  async send({ args, ...message }: { args: Record<string, unknown> }) {
     const texts = await Promise.all(Object.entries(args).map(async ([name, value]) => [name, await textFor(value)]));
-    return JSON.stringify({ ...message, args: Object.fromEntries(texts) as object });
+    const text = JSON.stringify({ ...message, args: Object.fromEntries(texts) as object });
+    if (!port) return text;
+    port.postMessage(text);
+    return undefined;
   },
 };
 export type MessageTextFunctions = typeof functions;

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { cutPicture } from "./cut-picture.ts";
 import { measureFrame } from "./frame-measures.ts";
 import { toFramePoint, type FrameRequest } from "./frame-request.ts";
@@ -73,6 +73,20 @@ test.each<[Format, size: [number, number], Rotation, frame: [number, number]]>([
   expect(picture).toMatchObject({ width, height, frame: { width, height } });
   expect([colourAt(0, 0), colourAt(width - 1, 0), colourAt(0, height - 1)]).toEqual([blue, red, red]);
 });
+
+test.each<Rotation>([0, 90, 180, 270])(
+  "a phone's own format, which no page can read, is drawn: turned by %i",
+  async (rotation) => {
+    const unreadable = vi
+      .spyOn(VideoFrame.prototype, "copyTo")
+      .mockRejectedValue(new DOMException("", "NotSupportedError"));
+    onTestFinished(() => unreadable.mockRestore());
+    const size = rotation % 180 === 0 ? ([36, 64] as const) : ([64, 36] as const);
+    const { picture, colourAt } = await cut("NV12", size, rotation, { fit: "whole", format: "rgb" });
+    expect(picture.frame).toEqual({ width: 36, height: 64 });
+    expect([colourAt(5, 5), colourAt(30, 5), colourAt(5, 60)]).toEqual([blue, red, red]);
+  },
+);
 
 const frameSize = [360, 640] as const;
 

@@ -1,10 +1,15 @@
 import { useSyncExternalStore } from "react";
 import type { DebugService } from "../../../core/debug-service.ts";
+import { settings } from "../../../core/settings.ts";
+import { useUi } from "../../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { SwitchTile } from "../../../ui/pieces/switch-tile.tsx";
+import { serviceAddressRoute } from "../../service-address/service-address-route.ts";
+import { SettingsRow } from "../settings-row.tsx";
 
 /** Switches diagnostic features on until the app ends. */
-export function DebugPage({ debug }: { debug: DebugService }) {
+export function DebugPage({ debug, isForDesk }: { debug: DebugService; isForDesk: boolean }) {
+  const { pages } = useUi();
   const isOn = useSyncExternalStore(debug.subscribe, () => debug.developerMode);
   return (
     <ScreenFrame title="🔧 调试功能">
@@ -14,6 +19,13 @@ export function DebugPage({ debug }: { debug: DebugService }) {
         isOn={isOn}
         onChange={debug.setDeveloperMode}
       />
+      {isForDesk && (
+        <SettingsRow
+          label="服务地址"
+          value={settings.webBaseUrl}
+          onPress={() => void pages.open(serviceAddressRoute)}
+        />
+      )}
     </ScreenFrame>
   );
 }

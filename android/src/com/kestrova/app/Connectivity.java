@@ -11,6 +11,8 @@ import org.json.JSONArray;
 final class Connectivity implements Bridge.Methods, Bridge.Source {
     private static final String[] KINDS = {"mobile", "wifi", "bluetooth", "ethernet", "vpn"}; // by Android's numbers
 
+    private static final long SETTLING = 1000;
+
     private final ConnectivityManager manager;
     private final MainThread main;
     private Bridge.Sink sink;
@@ -50,7 +52,10 @@ final class Connectivity implements Bridge.Methods, Bridge.Source {
     // These come on a thread of the system's.
     private final ConnectivityManager.NetworkCallback changes = new ConnectivityManager.NetworkCallback() {
         @Override public void onAvailable(Network network) { main.execute(compare); }
-        @Override public void onLost(Network network) { main.execute(compare); }
+        @Override public void onLost(Network network) {
+            main.execute(compare);
+            main.later(SETTLING, compare); // until then it may still count as the one in use
+        }
         @Override public void onCapabilitiesChanged(Network network, NetworkCapabilities now) { main.execute(compare); }
     };
 

@@ -2,6 +2,7 @@ package com.kestrova.app;
 
 import android.content.Context;
 import android.net.Uri;
+import android.os.Build;
 import java.io.File;
 import java.io.FileInputStream;
 import java.io.FileNotFoundException;
@@ -33,14 +34,27 @@ final class HostFiles {
         return folder;
     }
 
-    /** A new place to write to. */
-    File make(String id) { return new File(folder(), id); }
+    private File make(String id) { return new File(folder(), id); }
 
-    /** What the page gets to know: {address, name}. */
-    JSONObject copy(InputStream content, String name, String type) throws IOException, JSONException {
+    /** What the page gets to know: {address, name}. It gets nothing that it can't read. */
+    JSONObject copy(Uri from, String name, String type) throws IOException, JSONException {
         String id = UUID.randomUUID().toString();
+        if (type == null) type = "application/octet-stream";
+        if (name == null) name = "";
+        if (type.matches("image/hei[cf].*") && Build.VERSION.SDK_INT >= 28) {
+            Heic.toJpeg(context.getContentResolver(), from, make(id));
+            type = "image/jpeg";
+            name = name.replaceAll("(?i)\\.hei[cf]$", ".jpg");
+        } else write(from, make(id));
+        types.put(id, type);
+        return new JSONObject().put("address", FOLDER + id).put("name", name);
+    }
+
+    private void write(Uri from, File to) throws IOException {
+        InputStream content = context.getContentResolver().openInputStream(from);
+        if (content == null) throw new FileNotFoundException(String.valueOf(from));
         try {
-            FileOutputStream out = new FileOutputStream(make(id));
+            FileOutputStream out = new FileOutputStream(to);
             try {
                 byte[] piece = new byte[65536];
                 for (int count; (count = content.read(piece)) >= 0;) out.write(piece, 0, count);
@@ -50,18 +64,6 @@ final class HostFiles {
         } finally {
             content.close();
         }
-        return offer(id, name, type);
-    }
-
-    JSONObject offer(String id, String name, String type) throws JSONException {
-        types.put(id, type == null ? "application/octet-stream" : type);
-        return new JSONObject().put("address", FOLDER + id).put("name", name == null ? "" : name);
-    }
-
-    JSONObject copy(Uri from, String name, String type) throws IOException, JSONException {
-        InputStream content = context.getContentResolver().openInputStream(from);
-        if (content == null) throw new FileNotFoundException(String.valueOf(from));
-        return copy(content, name, type);
     }
 
     /** Null when the path isn't one of these. */

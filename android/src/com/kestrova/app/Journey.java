@@ -46,7 +46,12 @@ final class Journey implements Bridge.Methods {
         // Without it the system ends the app that asks for such a service.
         if (!permissions.has(Manifest.permission.ACCESS_FINE_LOCATION) && !permissions.has(Manifest.permission.ACCESS_COARSE_LOCATION)) return;
         Intent service = new Intent(context, JourneyService.class).putExtra("title", title).putExtra("body", body);
-        Newer.call(context.getClass(), "startForegroundService", context, new Class<?>[] {Intent.class}, service); // API 26
+        try {
+            // Not "startForegroundService": if such a service is stopped before it stands, the system ends the whole app.
+            context.startService(service);
+        } catch (IllegalStateException e) {
+            // The app is no longer in front. It guides for as long as the system lets it.
+        }
     }
 
     void end() {

@@ -8,8 +8,10 @@ import java.io.OutputStream;
 import java.net.HttpURLConnection;
 import java.net.URL;
 import java.util.HashMap;
+import java.util.HashSet;
 import java.util.Iterator;
 import java.util.Map;
+import java.util.Set;
 import java.util.concurrent.ConcurrentHashMap;
 import java.util.concurrent.ExecutorService;
 import java.util.concurrent.Executors;
@@ -28,6 +30,8 @@ final class Network implements Bridge.Methods, Bridge.Source {
     private final MainThread main;
     private final ExecutorService workers = Executors.newCachedThreadPool();
     private final Map<String, HttpURLConnection> open = new ConcurrentHashMap<String, HttpURLConnection>();
+    /** Called off while a photo was still on its way here, by its own port. */
+    private final Set<String> unwanted = new HashSet<String>();
     private Bridge.Sink sink;
 
     Network(MainThread main) { this.main = main; }
@@ -37,6 +41,7 @@ final class Network implements Bridge.Methods, Bridge.Source {
     @Override public void stop() {
         sink = null;
         for (String id : open.keySet()) cancel(id);
+        unwanted.clear();
     }
 
     @Override public String[] names() { return new String[] {"request", "cancel"}; }
@@ -45,8 +50,13 @@ final class Network implements Bridge.Methods, Bridge.Source {
         final JSONObject request = (JSONObject) args;
         final String id = request.getString("id");
         if (method.equals("cancel")) {
+            if (!open.containsKey(id)) unwanted.add(id);
             cancel(id);
             reply.ok(null);
+            return;
+        }
+        if (unwanted.remove(id)) {
+            reply.fail("NETWORK", "called off");
             return;
         }
         URL url = new URL(request.getString("url"));
@@ -140,6 +150,7 @@ final class Network implements Bridge.Methods, Bridge.Source {
         try {
             HttpURLConnection connection = (HttpURLConnection) new URL(address).openConnection();
             int status = connection.getResponseCode();
+            if (status < 200 || status >= 300 && status < 400) throw new IOException("Status " + status); // a WebView takes none
             String type = connection.getContentType() == null ? "text/plain" : connection.getContentType().split(";")[0];
             return new WebResourceResponse(type, "utf-8", status, "Answered", new HashMap<String, String>(),
                     status < 400 ? connection.getInputStream() : connection.getErrorStream());

@@ -6,18 +6,14 @@ import android.content.ContentResolver;
 import android.content.ContentValues;
 import android.content.Intent;
 import android.database.Cursor;
-import android.graphics.Bitmap;
-import android.graphics.ImageDecoder;
 import android.net.Uri;
 import android.os.Build;
 import android.provider.MediaStore;
 import android.provider.OpenableColumns;
 import android.util.Base64;
 import java.io.FileNotFoundException;
-import java.io.FileOutputStream;
 import java.io.IOException;
 import java.io.OutputStream;
-import java.util.UUID;
 import java.util.concurrent.ExecutorService;
 import java.util.concurrent.Executors;
 import org.json.JSONException;
@@ -104,45 +100,19 @@ final class Photos implements Bridge.Methods {
     }
 
     private JSONObject copy(Uri photo) throws IOException, JSONException {
-        String type = activity.getContentResolver().getType(photo);
-        String name = nameOf(photo);
-        boolean isHeic = type != null && (type.contains("heic") || type.contains("heif"));
-        return isHeic && Build.VERSION.SDK_INT >= 28 ? Heic.toJpeg(activity.getContentResolver(), photo, files, name)
-                : files.copy(photo, name, type);
+        return files.copy(photo, nameOf(photo), activity.getContentResolver().getType(photo));
     }
 
+    /** Some apps don't tell it, each in its own way. */
     private String nameOf(Uri photo) {
-        Cursor about = activity.getContentResolver().query(photo, new String[] {OpenableColumns.DISPLAY_NAME}, null, null, null);
-        if (about == null) return "";
+        Cursor about = null;
         try {
-            return about.moveToFirst() ? about.getString(0) : "";
+            about = activity.getContentResolver().query(photo, new String[] {OpenableColumns.DISPLAY_NAME}, null, null, null);
+            return about != null && about.moveToFirst() ? about.getString(0) : "";
+        } catch (RuntimeException e) {
+            return "";
         } finally {
-            about.close();
-        }
-    }
-
-    /** No browser engine reads these. Loaded only where the phone does. */
-    private static final class Heic implements ImageDecoder.OnHeaderDecodedListener {
-        /** Larger pictures, in pixels of the longer side, would fill a phone's memory. */
-        private static final int LARGEST = 4096;
-
-        static JSONObject toJpeg(ContentResolver resolver, Uri photo, HostFiles files, String name) throws IOException, JSONException {
-            Bitmap picture = ImageDecoder.decodeBitmap(ImageDecoder.createSource(resolver, photo), new Heic()); // upright
-            String id = UUID.randomUUID().toString();
-            OutputStream out = new FileOutputStream(files.make(id));
-            try {
-                picture.compress(Bitmap.CompressFormat.JPEG, 92, out);
-            } finally {
-                out.close();
-                picture.recycle();
-            }
-            return files.offer(id, name.replaceAll("(?i)\\.hei[cf]$", ".jpg"), "image/jpeg");
-        }
-
-        @Override public void onHeaderDecoded(ImageDecoder decoder, ImageDecoder.ImageInfo info, ImageDecoder.Source source) {
-            int longer = Math.max(info.getSize().getWidth(), info.getSize().getHeight());
-            decoder.setTargetSampleSize(Math.max(1, (longer + LARGEST - 1) / LARGEST));
-            decoder.setAllocator(1); // ALLOCATOR_SOFTWARE: it is written to a file, not drawn
+            if (about != null) about.close();
         }
     }
 

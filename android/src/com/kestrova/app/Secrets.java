@@ -104,7 +104,7 @@ final class Secrets implements Bridge.Methods {
         KeyStore store = KeyStore.getInstance(STORE);
         store.load(null);
         String wrapped = values.getString(WRAPPED, null);
-        if (wrapped != null && store.getKey(ALIAS, null) != null) {
+        if (wrapped != null && store.containsAlias(ALIAS)) {
             try {
                 Cipher cipher = wrapper(Cipher.DECRYPT_MODE, store);
                 return key = new SecretKeySpec(cipher.doFinal(bytes(wrapped)), "AES");

@@ -45,10 +45,14 @@ final class Shares implements Bridge.Methods, Bridge.Source {
 
     private static List<Parcelable> streams(Intent intent) {
         List<Parcelable> streams = new ArrayList<Parcelable>();
-        if (Intent.ACTION_SEND.equals(intent.getAction())) streams.add(intent.getParcelableExtra(Intent.EXTRA_STREAM));
-        else if (Intent.ACTION_SEND_MULTIPLE.equals(intent.getAction())) {
-            List<Parcelable> several = intent.getParcelableArrayListExtra(Intent.EXTRA_STREAM);
-            if (several != null) streams.addAll(several);
+        try {
+            if (Intent.ACTION_SEND.equals(intent.getAction())) streams.add(intent.getParcelableExtra(Intent.EXTRA_STREAM));
+            else if (Intent.ACTION_SEND_MULTIPLE.equals(intent.getAction())) {
+                List<Parcelable> several = intent.getParcelableArrayListExtra(Intent.EXTRA_STREAM);
+                if (several != null) streams.addAll(several);
+            }
+        } catch (RuntimeException e) {
+            streams.add(null); // some apps add things of their own that no other can read
         }
         return streams;
     }
@@ -60,27 +64,27 @@ final class Shares implements Bridge.Methods, Bridge.Source {
         workers.execute(new Runnable() {
             @Override public void run() {
                 final JSONArray items = new JSONArray();
-                // Only what another app offers: a path could lead to this app's own files.
-                for (Parcelable stream : streams) {
-                    if (stream instanceof Uri && "content".equals(((Uri) stream).getScheme())) add((Uri) stream, intent, items);
-                }
+                for (Parcelable stream : streams) add(stream, intent, items);
                 main.execute(new Runnable() {
-                    @Override public void run() { if (items.length() > 0) then.event(items); }
+                    @Override public void run() { then.event(items); }
                 });
             }
         });
     }
 
-    private void add(Uri stream, Intent intent, JSONArray items) {
+    private void add(Parcelable shared, Intent intent, JSONArray items) {
         String kind = "image";
         try {
+            Uri stream = (Uri) shared;
+            // Only what another app offers: a path could lead to this app's own files.
+            if (!"content".equals(stream.getScheme())) throw new SecurityException(stream.getScheme());
             String type = context.getContentResolver().getType(stream);
             if (type == null) type = String.valueOf(intent.getType());
             String name = "shared." + type.substring(type.indexOf('/') + 1).replace("jpeg", "jpg");
             kind = type.startsWith("image/") ? "image" : type.startsWith("video/") ? "video" : "file";
             items.put(files.copy(stream, name, type).put("type", kind));
         } catch (Exception e) {
-            // Taken back by the other app: the page says that there is nothing to open.
+            // Nothing that can be read, or taken back by the other app: the page says that there is nothing to open.
             items.put(new JSONObject(Collections.singletonMap("type", kind)));
         }
     }

@@ -7,6 +7,7 @@ import org.json.JSONObject;
 /** "com.kestrova.app/deep_link": links, and the entries of the launcher's menu. What came before the page asked is kept, once. */
 final class WaysIn implements Bridge.Methods {
     private static final String CHANNEL = "com.kestrova.app/deep_link";
+    private static final String OPEN = "com.kestrova.app.OPEN"; // by the launcher's menu
 
     private final Bridge bridge;
     private String link;
@@ -15,14 +16,11 @@ final class WaysIn implements Bridge.Methods {
 
     WaysIn(Bridge bridge) { this.bridge = bridge; }
 
-    /** A window that the system puts back gets its old intent again: that one has been followed. */
-    void startedBy(Intent intent, boolean isNew) {
-        if (isNew && (intent.getFlags() & Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) == 0) keep(intent);
-    }
+    void startedBy(Intent intent) { keep(intent); }
 
     private void keep(Intent intent) {
         if (Intent.ACTION_VIEW.equals(intent.getAction()) && intent.getDataString() != null) link = intent.getDataString();
-        else if (intent.getStringExtra("intentName") != null) {
+        else if (OPEN.equals(intent.getAction()) && intent.getStringExtra("intentName") != null) {
             try {
                 action = new JSONObject().put("intentName", intent.getStringExtra("intentName"));
             } catch (JSONException impossible) {

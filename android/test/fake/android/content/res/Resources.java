@@ -1,4 +1,5 @@
 package android.content.res;
 public class Resources {
-    public Configuration getConfiguration() { Configuration c = new Configuration(); c.fontScale = 1; return c; }
+    public static volatile float fontScale = Float.parseFloat(System.getProperty("fontScale", "1"));
+    public Configuration getConfiguration() { Configuration c = new Configuration(); c.fontScale = fontScale; return c; }
 }
