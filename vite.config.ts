@@ -21,7 +21,11 @@ export default defineConfig({
     rolldownOptions: {
       // Error texts name the kind of an error.
       output: {
-        keepNames: true,
+        minify: {
+          compress: { keepNames: { function: false, class: true } },
+          mangle: { keepNames: { function: false, class: true } },
+          codegen: true,
+        },
         // Every page needs these: in one piece they come sooner and smaller than in thirty.
         codeSplitting: {
           groups: [
