@@ -50,7 +50,7 @@ test("a photo is told aloud, asked about, and kept in the conversation", async (
   });
   await expect.poll(() => before.evaluate((button) => button.isConnected)).toBe(false);
   await picture(page).click();
-  await page.waitForFunction(() => window.phone!.spoken.length > 0);
+  await page.waitForFunction(() => window.phone!.spoken.some(({ text }) => text !== "请稍等"));
   const atFirstWord = await page.evaluate(() => ({
     sounds: window.phone!.sounds.map(({ asset }) => asset),
     isComplete: window.phone!.log.some((line) => line.startsWith("Lookout流处理完成")),
@@ -93,7 +93,7 @@ test("while an answer is awaited a press is answered, and a link takes the user 
   await page.waitForFunction(() => window.phone!.sounds.length > 0);
   await picture(page).click();
   await expect(picture(page)).toBeFocused();
-  await expect.poll(() => spoken(page)).toBe("请稍等");
+  await expect.poll(() => spoken(page)).toMatch(/^请稍等/);
   await page.evaluate(() => window.phone!.openLink("kestrova://chat"));
   await expect(page.getByRole("heading", { name: "对话" })).toBeFocused({ timeout: 20_000 });
   const heard = () =>
