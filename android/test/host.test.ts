@@ -60,6 +60,7 @@ test("positions come from the network until satellites are found, with the time 
 
 test.each<[how: string, end: (host: typeof phone) => unknown]>([
   ["arrival", ({ host }) => host.call("host/journey", "end")],
+  ["the app's exit", ({ host }) => host.call("host/system", "exit")],
   ["a page that crashes", ({ act }) => act(["killPage"])],
   ["an app that is swept away", ({ act }) => act(["sweepAway"])],
 ])("a journey shows its notification and stays awake; %s leaves nothing behind", async (how, end) => {
