@@ -104,7 +104,12 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     this.leaveEngine = this.engine.onCommand((command) => this.add({ type: "RouteEventReceived", command }));
     this.keep(config.watchConfigDomain("navigation", () => this.add({ type: "MapSettingsRefreshRequested" })));
     this.add({ type: "MapSettingsRefreshRequested" });
-    this.keep(app.onChange((isInFront) => isInFront || this.add({ type: "AppBackgrounded" })));
+    this.keep(
+      app.onChange((isInFront) => {
+        if (isInFront) this.arrivalGuide.forgetHeading();
+        else this.add({ type: "AppBackgrounded" });
+      }),
+    );
     this.stopWaiting = this.services.later(longestSilence.first, () =>
       this.voice.say({
         ...{ topic: "waiting", category: "nav_instruction", priority: "normal" },

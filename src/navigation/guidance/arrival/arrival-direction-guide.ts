@@ -103,6 +103,11 @@ export class ArrivalDirectionGuide {
     print(`ArrivalDirectionGuide: 启动，target=${name}, preferRouteAttached=${preferRouteAttached}`);
   }
 
+  /** In a pocket the compass rests, and the walker turns. */
+  forgetHeading() {
+    delete this.search?.heading;
+  }
+
   stopArrivalGuide() {
     const { search } = this;
     if (!search) return;
