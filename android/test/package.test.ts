@@ -46,5 +46,5 @@ test("no key lies in it, and only the desk is asked without encryption", () => {
 
 test("from the first start to a photo taken by volume key, and journeys in a pocket with each end", async () => {
   const goal = "兰汀银行";
-  expect(await runApp("AppTest", { goal, fixes: fixesTo(goal, 1.4) })).toBe(0);
+  expect(await runApp("AppTest", { goal, fixes: fixesTo(goal, 2) })).toBe(0);
 }, 600_000);
