@@ -251,10 +251,11 @@ test("whoever takes the next photo hears nothing more of the one before", async 
   phone.speechSpeed = 0.1;
   await addFault({ pieces: ["一扇蓝色的门，", "关着。"] });
   tap();
-  await until(() => phone.spoken.length > 0);
+  const first = () => phone.spoken.find(({ text }) => text === "一扇蓝色的门，");
+  await until(() => first() !== undefined);
   tap();
   await reached("ImageRecognitionCapturing");
-  await until(() => phone.spoken[0]!.state === "stopped");
+  await until(() => first()!.state === "stopped");
   expect(phone.sounds).toHaveLength(1);
   phone.speechSpeed = 20;
   await reached("ImageRecognitionDescribing");

@@ -148,6 +148,7 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
 
   private look(quads: readonly DocumentQuad[]) {
     log(() => `检测到${quads.length}个卡片`);
+    this.hints.looked(quads.length > 0, "没有看见卡片");
     this.report(quads, quads.length > 0 ? "detected" : "none");
     if (quads.length > 0) this.fire("detectedCard", new CardDetectedData());
   }

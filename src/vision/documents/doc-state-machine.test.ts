@@ -157,6 +157,18 @@ test("hints lead to a steady photo, whose text is handed over; then the next she
   expect(told.at(-1)).toBe("vibrates");
 });
 
+test("whoever holds the phone over nothing hears so", async () => {
+  const { desk, start, spoken } = await startScanner();
+  start();
+  await seconds(4);
+  expect(spoken()).toEqual([]);
+  await seconds(7);
+  expect(spoken()).toEqual(["没有看见文档", "没有看见文档"]);
+  desk.quads = [sheet(0.12)];
+  await seconds(6);
+  expect(spoken().slice(2)).not.toContain("没有看见文档");
+});
+
 test.each([
   ["while the photo is taken", 1],
   ["while the sheet is cut out", 3],

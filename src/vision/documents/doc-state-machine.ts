@@ -194,6 +194,7 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
 
   private look(quads: readonly DocumentQuad[]) {
     print(() => `ReaderAgent: 文档检测完成，检测到${quads.length}个文档`);
+    this.hints.looked(quads.length > 0, "没有看见文档");
     if (quads.length === 0) this.sameSheetUntil = -Infinity;
     const isNew = quads.length > 0 && performance.now() >= this.sameSheetUntil;
     this.report(isNew ? quads : [], isNew ? "detected" : "none");
