@@ -248,7 +248,7 @@ test("back ends the wait for an answer, and what was told of the last photo stay
 
 test("whoever takes the next photo hears nothing more of the one before", async () => {
   const { phone, tap, reached, isOver, addFault } = page;
-  phone.speechSpeed = 0.1;
+  phone.speechSpeed = 0.5;
   await addFault({ pieces: ["一扇蓝色的门，", "关着。"] });
   tap();
   const first = () => phone.spoken.find(({ text }) => text === "一扇蓝色的门，");

@@ -101,6 +101,7 @@ async function openCrossing() {
       },
       announcer: { announce: (text: string) => void announced.push(text) },
       audioSession: { onInterruption: calls.add },
+      screenReader: { isOn: false },
     },
   );
   bloc.open();
@@ -236,6 +237,7 @@ test("a finder that can't be loaded is told once, and a tap loads it again and b
   expect(locks.size).toBe(1);
   await pass(15_000);
   expect(errors.map(({ message }) => message)).toEqual(["模型加载失败: 网络响应超时"]);
+  expect(user.now.word).toBe("模型加载失败: 网络响应超时");
   expect(locks.size).toBe(0);
   errors[0]!.close();
   await pass(5000);
