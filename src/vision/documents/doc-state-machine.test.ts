@@ -160,12 +160,12 @@ test("hints lead to a steady photo, whose text is handed over; then the next she
 test("whoever holds the phone over nothing hears so", async () => {
   const { desk, start, spoken } = await startScanner();
   start();
-  await seconds(4);
+  await seconds(2);
   expect(spoken()).toEqual([]);
-  await seconds(7);
+  await seconds(5);
   expect(spoken()).toEqual(["没有看见文档", "没有看见文档"]);
   desk.quads = [sheet(0.12)];
-  await seconds(6);
+  await seconds(4);
   expect(spoken().slice(2)).not.toContain("没有看见文档");
 });
 

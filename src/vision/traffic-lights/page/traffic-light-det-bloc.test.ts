@@ -261,7 +261,7 @@ test("a finder that has broken down ends the watch with a word and a page, and t
     looks.at(-1)?.reject(new Error("The worker ended"));
     await pass(1000);
   }
-  expect(user.told.at(-1)).toBe("已停止");
+  expect(user.told.slice(-2)).toEqual(["已停止", "识别中断了，刚才可能漏掉了红绿灯，请重新开始"]);
   expect([errors.length, listeners.size]).toEqual([1, 0]);
   errors[0]!.close();
   await pass(40);
