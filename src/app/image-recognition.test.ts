@@ -38,6 +38,7 @@ async function openPhotoPage() {
     bloc,
     shown,
     locks,
+    pages,
     announced,
     reached: (type: ImageRecognitionState["type"]) => until(() => bloc.state.type === type),
     addFault: (stream: object) => app.addFault("v1/image", { stream }),
@@ -174,6 +175,13 @@ test.each(Object.entries(failures))(
   async (_, { go, says, heard }) => {
     await go(page);
     await expect.poll(page.spoken).toContain(says);
+    // What tells of it may lie over this page, and doesn't silence it.
+    const isCovered = page.pages.top.name !== "/main";
+    if (isCovered) page.shown.set(false);
+    const sentence = () => page.phone.spoken.find(({ text }) => text === says)!;
+    await until(() => sentence().state !== "speaking");
+    expect(sentence().state).toBe("done");
+    if (isCovered) page.shown.set(true);
     await page.isOver();
     await wait(300);
     // On a busy machine the wait may be long enough for a word of comfort.
@@ -248,13 +256,14 @@ test("back ends the wait for an answer, and what was told of the last photo stay
 
 test("whoever takes the next photo hears nothing more of the one before", async () => {
   const { phone, tap, reached, isOver, addFault } = page;
-  phone.speechSpeed = 0.1;
+  phone.speechSpeed = 0.5;
   await addFault({ pieces: ["一扇蓝色的门，", "关着。"] });
   tap();
-  await until(() => phone.spoken.length > 0);
+  const first = () => phone.spoken.find(({ text }) => text.startsWith("一扇"));
+  await until(() => first() !== undefined);
   tap();
   await reached("ImageRecognitionCapturing");
-  await until(() => phone.spoken[0]!.state === "stopped");
+  await until(() => first()!.state === "stopped");
   expect(phone.sounds).toHaveLength(1);
   phone.speechSpeed = 20;
   await reached("ImageRecognitionDescribing");

@@ -57,7 +57,8 @@ async function openTextPage() {
   const shown = new ShownPart(get(AppInFront));
   const tab = { shown, attach: () => () => {}, lock: () => {}, unlock: () => {}, ready: () => {} };
   const services = { assistant: get(Assistant), reader: get(ReaderAgent), camera, events: get(AppEventBusService) };
-  const bloc = new ScannerBloc(textScanner, services, { tab, pages, screenReader: phone.platform.screenReader });
+  const { screenReader } = phone.platform;
+  const bloc = new ScannerBloc(textScanner, services, { tab, pages, announcer: { announce: () => {} }, screenReader });
   bloc.open();
   shown.set(true);
   await camera.initializeCamera();

@@ -4,8 +4,8 @@ import { answerPhotosAtOnce, pictureButton, tapForWords } from "../photo.ts";
 import { usedMegabytes } from "../used-megabytes.ts";
 
 const modeCount = 7;
-const rounds = 6;
-const stepsPerRound = 25;
+const rounds = 5;
+const stepsPerRound = 15;
 
 /** Goes on by one mode, and gives the milliseconds until a picture of the next page's camera is on the screen. */
 const nextMode = (page: Page) =>
@@ -83,17 +83,17 @@ async function walk(page: Page, next: (below: number) => number) {
 const recognitionTab: Measurement = async ({ openApp }) => {
   const page = await openApp();
   await page.evaluate(() => void (window.phone!.speechSpeed = 50));
-  await answerPhotosAtOnce(page, 12);
+  await answerPhotosAtOnce(page, 7);
   await tapForWords(page);
-  const first = median(await repeat(5, () => tapForWords(page)));
+  const first = median(await repeat(3, () => tapForWords(page)));
   await repeat(modeCount, () => nextMode(page));
-  const changes = (await repeat(3 * modeCount, () => nextMode(page))).filter((time) => time !== undefined);
+  const changes = (await repeat(2 * modeCount, () => nextMode(page))).filter((time) => time !== undefined);
   const next = numbersFrom(24);
   await walk(page, next);
   const before = await usedMegabytes(page);
   await repeat(rounds - 1, () => walk(page, next));
   const after = await usedMegabytes(page);
-  const last = median(await repeat(5, () => tapForWords(page)));
+  const last = median(await repeat(3, () => tapForWords(page)));
   return [
     ["from a change of mode to the next page's live picture", median(changes), "ms"],
     ["the longest of these", Math.max(...changes), "ms"],

@@ -18,7 +18,8 @@ export class NoticePages {
   async askForMicrophone() {
     const speech = translateKey("A00211", { permission: "麦克风", action: "提问" });
     void this.userAgent.stopAll();
-    if (!this.screenReader.isOn) this.userAgent.speakText(speech);
+    // The page goes on from there.
+    if (!this.screenReader.isOn) this.userAgent.speakText(speech, true);
     await this.askFor("microphone");
   }
 

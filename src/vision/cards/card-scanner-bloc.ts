@@ -1,4 +1,5 @@
 import type { Assistant } from "../../agents/assistant.ts";
+import type { Announcer } from "../../core/announcer.ts";
 import { makeUnknownException, userMessageForException, type AppException } from "../../core/app-exception.ts";
 import { Bloc, type Work } from "../../core/bloc.ts";
 import type { FeatureUsage } from "../../core/feature-usage.ts";
@@ -14,6 +15,7 @@ import type { DevicePermissions } from "../../ui/permissions/device-permissions.
 import { permissionCatalogue } from "../../ui/permissions/permission-catalogue.ts";
 import type { PermissionRequestRecord } from "../../ui/permissions/permission-request-record.ts";
 import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
+import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../camera/camera-service.ts";
 import type { AndroidDocumentDetector } from "../documents/android-document-detector.ts";
@@ -36,6 +38,7 @@ export type CardScannerServices = {
 type Surroundings = {
   readonly tab: Tab;
   readonly pages: PageOpener;
+  readonly announcer: Announcer;
   readonly screenReader: Pick<ScreenReader, "isOn">;
 };
 
@@ -186,7 +189,7 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
       log(() => "停止扫描");
       this.backToIdle();
       this.say(translateKey("A00197"));
-    }
+    } else if (type === "Processing") askToWait(this.surroundings.announcer);
   }
 
   /** Whatever is being read, as the card before this one, makes room. */

@@ -18,10 +18,11 @@ const action = "识别卡证";
 
 /** The whole picture is one button, which begins and ends the search for a card. */
 export function CardScannerScreen({ tab, services }: TabPageProps & { services: CardScannerServices }) {
-  const { pages, platform } = useUi();
+  const { pages, announcer, platform } = useUi();
   const { camera } = services;
   useCamera(camera);
-  const bloc = useBloc(() => new CardScannerBloc(services, { tab, pages, screenReader: platform.screenReader }));
+  const { screenReader } = platform;
+  const bloc = useBloc(() => new CardScannerBloc(services, { tab, pages, announcer, screenReader }));
   const state = useBlocState(bloc);
   useTabPage(tab, {});
   const picture = useRef<HTMLButtonElement>(null);

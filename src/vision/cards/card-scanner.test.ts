@@ -184,6 +184,7 @@ async function openPage() {
       },
     },
   };
+  const announced: string[] = [];
   const bloc = new CardScannerBloc(services, {
     tab: {
       shown,
@@ -193,6 +194,7 @@ async function openPage() {
       ready: () => {},
     },
     pages: { open: async (_, ...[args]) => void opened.push(args), popToFirst: () => {} },
+    announcer: { announce: (text) => void announced.push(text) },
     screenReader: { isOn: false },
   });
   bloc.open();
@@ -211,7 +213,7 @@ async function openPage() {
     return said.filter((text, at) => text !== "请稍等" && text !== said[at - 1]);
   };
   const left = () => [...files].filter((path) => path.startsWith("/temporary"));
-  return { bloc, desk, files, album, locks, opened, conversation, shown, tap, news, left };
+  return { bloc, desk, files, album, locks, opened, announced, conversation, shown, tap, news, left };
 }
 
 const told = ["借书证，", "有效期至2031年。"];
@@ -264,13 +266,13 @@ test.each(stages)("%s a tap and a way to elsewhere end the scan", async (_, afte
   expect(news()).toEqual(wholeRoad);
 });
 
-test("once there is a photo, all goes on in silence while the user is elsewhere, and a tap changes nothing", async () => {
-  const { bloc, album, locks, conversation, shown, tap, news, left } = await openPage();
+test("once there is a photo, all goes on in silence while the user is elsewhere, and a tap is asked to wait", async () => {
+  const { bloc, album, announced, locks, conversation, shown, tap, news, left } = await openPage();
   tap();
   await seconds(5.5);
   expect(bloc.state.type).toBe("Processing");
   tap();
-  expect(bloc.state.type).toBe("Processing");
+  expect([bloc.state.type, announced]).toEqual(["Processing", ["请稍等"]]);
   news();
   shown.set(false);
   expect(locks.size).toBe(0);

@@ -148,6 +148,7 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
 
   private look(quads: readonly DocumentQuad[]) {
     log(() => `检测到${quads.length}个卡片`);
+    this.hints.looked(quads.length > 0, "没有看见卡片");
     this.report(quads, quads.length > 0 ? "detected" : "none");
     if (quads.length > 0) this.fire("detectedCard", new CardDetectedData());
   }
@@ -196,15 +197,7 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
     const { signal } = this.ending;
     this.request = undefined;
     this.parts.vibration.mediumImpactFeedback().catch((error: unknown) => log(() => printed(error)));
-    const photo = await this.photos.take(signal);
-    if (signal.aborted) return;
-    if (photo === undefined) {
-      const cause = { detail: "设备无法拍照", code: "CAMERA_TAKE_PICTURE_EXCEPTION" };
-      throw makeDeviceException(translateKey("A00126"), cause);
-    }
-    this.owner.onProcessingStarted();
-    const endComfort = this.comfort();
-    const card = await this.photos.keep(photo, quads, signal).finally(endComfort);
+    const card = await this.photograph(quads, signal).finally(this.comfort());
     if (signal.aborted) return;
     if (!card) {
       this.fire("returnScan");
@@ -214,6 +207,18 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
     }
     this.report(quads, "confirmed");
     this.fire("confirmedCard", new CardConfirmedData(card));
+  }
+
+  /** Nothing when the photo couldn't be kept. */
+  private async photograph(quads: readonly DocumentQuad[], signal: AbortSignal) {
+    const photo = await this.photos.take(signal);
+    if (signal.aborted) return undefined;
+    if (photo === undefined) {
+      const cause = { detail: "设备无法拍照", code: "CAMERA_TAKE_PICTURE_EXCEPTION" };
+      throw makeDeviceException(translateKey("A00126"), cause);
+    }
+    this.owner.onProcessingStarted();
+    return this.photos.keep(photo, quads, signal);
   }
 
   private comfort(isNeeded = () => true) {

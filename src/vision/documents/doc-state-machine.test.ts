@@ -151,10 +151,22 @@ test("hints lead to a steady photo, whose text is handed over; then the next she
   // The user has time to change the sheet: nobody wants to have the same one read again.
   expect([machine.currentState, spoken().at(-1)]).toEqual(["scan", "继续扫描，请换下一页"]);
   desk.quads = [];
-  await seconds(0.5);
+  await seconds(1.2);
   desk.quads = [sheet()];
-  await seconds(1.5);
+  await seconds(1);
   expect(told.at(-1)).toBe("vibrates");
+});
+
+test("whoever holds the phone over nothing hears so", async () => {
+  const { desk, start, spoken } = await startScanner();
+  start();
+  await seconds(2);
+  expect(spoken()).toEqual([]);
+  await seconds(5);
+  expect(spoken()).toEqual(["没有看见文档", "没有看见文档"]);
+  desk.quads = [sheet(0.12)];
+  await seconds(4);
+  expect(spoken().slice(2)).not.toContain("没有看见文档");
 });
 
 test.each([

@@ -55,6 +55,7 @@ const liveDetection: DocumentDetectionConfig = {
 
 /** Milliseconds in which a hand puts the next sheet where the last one lay. */
 const timeForNextSheet = 8000;
+const sheetIsGone = 1000;
 
 /** What begins with `startScan` and ends with `exit`. What is still under way then has no effect any more. */
 type Scan = { readonly ending: AbortController; isBusy: boolean };
@@ -70,6 +71,7 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
   private postureOkSince: number | undefined;
   /** Until then, or until no sheet is in view, what lies there has been read already. */
   private sameSheetUntil = -Infinity;
+  private emptySince: number | undefined;
   private lastReportedCount = 0;
   private readonly posture = new DocumentPostureDetector(documentPosture);
   private readonly photos: DocumentPhotos;
@@ -194,10 +196,19 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
 
   private look(quads: readonly DocumentQuad[]) {
     print(() => `ReaderAgent: 文档检测完成，检测到${quads.length}个文档`);
-    if (quads.length === 0) this.sameSheetUntil = -Infinity;
-    const isNew = quads.length > 0 && performance.now() >= this.sameSheetUntil;
+    this.hints.looked(quads.length > 0, "没有看见文档");
+    const isNew = !this.wasJustRead(quads.length) && quads.length > 0;
     this.report(isNew ? quads : [], isNew ? "detected" : "none");
     if (isNew) this.fire("detectedDocument", new DocDetectedEvent());
+  }
+
+  /** The page has been read, and its reader hasn't had the time to put the next one there. */
+  private wasJustRead(count: number) {
+    const now = performance.now();
+    this.emptySince = count > 0 ? undefined : (this.emptySince ?? now);
+    // A camera that has just been opened sees nothing for a moment.
+    if (this.emptySince !== undefined && now - this.emptySince > sheetIsGone) this.sameSheetUntil = -Infinity;
+    return now < this.sameSheetUntil;
   }
 
   private async guide(scan: Scan, quads: readonly DocumentQuad[]) {

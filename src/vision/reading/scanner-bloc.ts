@@ -1,4 +1,5 @@
 import type { Assistant } from "../../agents/assistant.ts";
+import type { Announcer } from "../../core/announcer.ts";
 import type { CommandResult } from "../../agents/commands/command-result.ts";
 import { Command } from "../../agents/commands/command.ts";
 import { makeServiceException, userMessageForException, type AppException } from "../../core/app-exception.ts";
@@ -12,6 +13,7 @@ import { printed } from "../../core/printed-form.ts";
 import { whileShown } from "../../core/shown.ts";
 import type { ScreenReader } from "../../platform/screen-reader.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
+import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../camera/camera-service.ts";
 import type { ReaderAgent, ReaderAgentDelegate } from "./reader-agent.ts";
@@ -28,6 +30,7 @@ export type ScannerServices = {
 type Surroundings = {
   readonly tab: Tab;
   readonly pages: PageOpener;
+  readonly announcer: Announcer;
   readonly screenReader: Pick<ScreenReader, "isOn">;
 };
 
@@ -143,7 +146,8 @@ export class ScannerBloc extends Bloc<ScannerEvent, ScannerState> implements Rea
     const { type } = this.state;
     if (type === "Idle") return this.start();
     if (type === "Scanning" || (type === "RecognitionInProgress" && !this.kind.holdsUser)) return this.stop();
-    return this.log(() => `${this.kind.name}${type} 状态，忽略点击`);
+    this.log(() => `${this.kind.name}${type} 状态，忽略点击`);
+    if (type === "RecognitionInProgress") askToWait(this.surroundings.announcer);
   }
 
   private start() {

@@ -17,10 +17,11 @@ type ScannerScreenProps = TabPageProps & { kind: ScannerKind; services: ScannerS
 
 /** The whole picture is one button, which begins and ends the reading of what lies under the camera. */
 export function ScannerScreen({ tab, kind, services }: ScannerScreenProps) {
-  const { pages, platform } = useUi();
+  const { pages, announcer, platform } = useUi();
   const { camera } = services;
   useCamera(camera);
-  const bloc = useBloc(() => new ScannerBloc(kind, services, { tab, pages, screenReader: platform.screenReader }));
+  const { screenReader } = platform;
+  const bloc = useBloc(() => new ScannerBloc(kind, services, { tab, pages, announcer, screenReader }));
   const { type, isVisible, blocks, status } = useBlocState(bloc);
   useTabPage(tab, {});
   const picture = useRef<HTMLButtonElement>(null);

@@ -143,7 +143,7 @@ test("what is still coming into view waits until two readings agree", async () =
   await seconds(1.5);
   expect(spoken()).toEqual([]);
   await seconds(2);
-  expect(spoken()).toEqual([spokenLetter]);
+  expect(spoken()).toEqual(["请稍等", spokenLetter]);
 });
 
 test("while the engine loads the user is asked to wait, and the ten seconds begin with its first look", async () => {

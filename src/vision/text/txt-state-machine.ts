@@ -44,6 +44,8 @@ type Scan = {
   isBusy: boolean;
   isRecognizing: boolean;
   isEngineReady: boolean;
+  /** Ends the words of comfort for who waits for the first text. */
+  stopPrompt: () => void;
   /** Since when nothing was seen, counted from the engine's first answer. */
   noTextSince: number | undefined;
 };
@@ -153,6 +155,7 @@ export class TxtStateMachine<Task = unknown> extends StateMachine<TxtState, TxtE
       isBusy: false,
       isRecognizing: false,
       isEngineReady: false,
+      stopPrompt: () => {},
       noTextSince: undefined,
     };
     this.scan = scan;
@@ -179,21 +182,26 @@ export class TxtStateMachine<Task = unknown> extends StateMachine<TxtState, TxtE
     return new GoTo<TxtState>("suspend");
   }
 
-  /** The user hears that the app is at work until the first look is possible. */
+  /** The user hears that the app is at work until the first look has brought something to hear, or nothing. */
   private async loadEngine(scan: Scan) {
     const { signal } = scan.ending;
-    const prompt = setInterval(() => this.say(translateKey("A00166")), loadingInterval);
-    const stopPrompt = () => clearInterval(prompt);
-    signal.addEventListener("abort", stopPrompt);
+    const prompt = () => {
+      const timer = setInterval(() => this.say(translateKey("A00166")), loadingInterval);
+      scan.stopPrompt = () => clearInterval(timer);
+    };
+    prompt();
+    signal.addEventListener("abort", () => scan.stopPrompt());
     try {
       const isReady = await this.parts.reader.initialize();
       if (signal.aborted) return;
       if (!isReady) throw new Error("文字识别引擎不可用");
       scan.isEngineReady = true;
+      // The first look may take its time, too.
+      scan.stopPrompt();
+      prompt();
     } catch (error) {
+      scan.stopPrompt();
       this.fail(scan, error);
-    } finally {
-      stopPrompt();
     }
   }
 
@@ -272,6 +280,7 @@ export class TxtStateMachine<Task = unknown> extends StateMachine<TxtState, TxtE
       this.fire("detectedText", new TextDetectedEvent(blocks));
       return;
     }
+    scan.stopPrompt();
     this.report([], "none");
     this.lastResult = undefined;
     const now = performance.now();
@@ -361,6 +370,7 @@ export class TxtStateMachine<Task = unknown> extends StateMachine<TxtState, TxtE
       log(() => "进入阅读状态，但被中断，跳过");
       return;
     }
+    this.scan?.stopPrompt();
     this.speech = undefined;
     this.report([], "none");
     await this.parts.voice.stopAndClearQueue();

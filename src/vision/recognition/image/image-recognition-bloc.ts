@@ -226,7 +226,8 @@ export class ImageRecognitionBloc
   private async askForCamera() {
     log("相机权限未授予，发出权限请求状态");
     const text = translateKey("A00211", { permission: "相机权限", action: "拍摄" });
-    if (!this.surroundings.platform.screenReader.isOn) this.say(text);
+    void this.userAgent.stopAllSpeech();
+    if (!this.surroundings.platform.screenReader.isOn) this.userAgent.speakText(text, true);
     await this.notices.askFor("camera");
   }
 
@@ -363,8 +364,8 @@ export class ImageRecognitionBloc
     // How the answer goes on is heard where the link leads.
     if (!this.wait.isGivingWay) {
       this.leaveLookout();
-      // What is read while nothing is under way may be for whoever passes by.
-      if (this.state.type !== "ImageRecognitionIdle") void this.userAgent.stopAllSpeech();
+      // What is read while nothing is under way may be for whoever passes by; of an error the user is being told.
+      if (this.state.type !== "ImageRecognitionIdle" && !this.isTelling) void this.userAgent.stopAllSpeech();
     }
     // The page that tells of the error still lies over this one.
     if (this.isTelling) this.emit({ ...this.state, isPageVisible: false });

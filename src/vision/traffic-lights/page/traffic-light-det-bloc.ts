@@ -7,6 +7,7 @@ import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import { whileShown } from "../../../core/shown.ts";
 import { Listeners } from "../../../platform/listeners.ts";
+import type { ScreenReader } from "../../../platform/screen-reader.ts";
 import type { AudioSession } from "../../../platform/sound/audio-session.ts";
 import { TimeLimitError, withTimeLimit } from "../../../platform/time-limit.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
@@ -37,6 +38,7 @@ type Surroundings = {
   readonly pages: PageOpener;
   readonly announcer: Announcer;
   readonly audioSession: Pick<AudioSession, "onInterruption">;
+  readonly screenReader: Pick<ScreenReader, "isOn">;
 };
 
 const pageName = "traffic_light_det_screen";
@@ -207,7 +209,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
       const mode = await work.wait(this.exposure.resolveExposureMode(this.state.exposureMode));
       await work.wait(this.exposure.applyExposureMode(mode));
       await work.wait(this.view.take());
-      this.say("A00196");
+      this.say(translateKey("A00196"));
       this.watch();
       this.change({ kind: "running", effectiveExposureMode: mode });
       log("检测已启动");
@@ -245,7 +247,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private hear(event: PipelineEvent) {
     if (event.type === "stalled") {
       this.letGo();
-      this.say("A00197");
+      this.say(translateKey("A00197"));
       return this.tell("识别中断了，刚才可能漏掉了红绿灯，请重新开始");
     }
     if (event.type === "frame") this.frames.tell(event);
@@ -256,7 +258,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private stop() {
     const { isOn } = this;
     this.letGo();
-    if (isOn) this.say("A00197");
+    if (isOn) this.say(translateKey("A00197"));
     this.change({ kind: "ready", signal: undefined });
   }
 
@@ -277,6 +279,8 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private tell(message: string) {
     this.change({ kind: "failed", signal: undefined });
     this.isTelling = true;
+    // The page that opens says it to a screen reader. Others hear it from the app.
+    if (!this.surroundings.screenReader.isOn) this.say(message);
     this.surroundings.pages
       .open(networkErrorRoute, message)
       .finally(() => {
@@ -286,8 +290,8 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
       .catch(reportError);
   }
 
-  private say(key: TextKey) {
-    this.services.speech.enqueuePlayItem(signalUtterance(translateKey(key)), () => {});
+  private say(text: string) {
+    this.services.speech.enqueuePlayItem(signalUtterance(text), () => {});
   }
 
   private async chooseExposure(exposureMode: TrafficLightExposureMode, work: Work<TrafficLightDetState>) {

@@ -38,9 +38,10 @@ const LateDebugTools = developerPart(() => import("./debug/debug-tools.tsx").the
 export function TrafficLightScreen({ tab, services }: TrafficLightScreenProps) {
   const { pages, announcer, platform } = useUi();
   const { camera, vibration } = services;
-  const { audioSession } = platform;
+  const { audioSession, screenReader } = platform;
   useCamera(camera);
-  const bloc = useBloc(() => new TrafficLightDetBloc(services, { tab, pages, announcer, audioSession }));
+  const surroundings = { tab, pages, announcer, audioSession, screenReader };
+  const bloc = useBloc(() => new TrafficLightDetBloc(services, surroundings));
   const { kind, signal, exposureMode, effectiveExposureMode, nativeMode } = useBlocState(bloc);
   const isDeveloper = useSyncExternalStore(services.debug.subscribe, () => services.debug.developerMode);
   const [viewfinder, setViewfinder] = useState<HTMLElement | null>(null);
