@@ -195,7 +195,8 @@ describe("an answer falls silent at once", () => {
     await answered();
     await expect.poll(texts).toEqual(["前面是什么？", "还有呢？", expect.stringContaining("还有呢")]);
     expect(bloc.state.error).toBeUndefined();
-    expect(spoken()).toContain("上一个问题不再等回答，先回答新的问题");
+    const notice = phone.spoken.find(({ text }) => text === "上一个问题不再等回答，先回答新的问题");
+    await expect.poll(() => notice?.state).toBe("done");
   });
 
   test("called off before its first word, the question stands in the field again, also on the next page", async () => {

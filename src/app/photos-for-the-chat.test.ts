@@ -41,6 +41,18 @@ const cases: Record<string, Case> = {
     },
     says: "还没有获得相册权限，请去设置里允许",
   },
+  "the album may not be opened until the user comes back from the settings": {
+    way: async () => {
+      app.phone.setPermission("photos", "permanentlyDenied");
+      app.phone.photoLibrary.photos.length = 0;
+      askForLatest();
+      await page.getByRole("button", { name: "去设置" }).click();
+      app.phone.toBackground();
+      app.phone.setPermission("photos", "granted");
+      app.phone.toForeground();
+    },
+    says: "相册中没有照片",
+  },
   "no photo is chosen": {
     way: async () => {
       app.phone.photoLibrary.pick = async () => undefined;

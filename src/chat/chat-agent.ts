@@ -19,6 +19,8 @@ import { userTextMessage } from "../conversations/messages/new-messages.ts";
 
 export interface ChatAgentDelegate {
   onChatError(error: AppException): void;
+  /** What is said from now on doesn't silence the answer, nor the answer it. */
+  onAnswerBegan(command: Command): void;
 }
 
 type ChatAgentServices = {
@@ -96,6 +98,7 @@ export class ChatAgent extends AgentBase implements UserAgentDelegate {
         history: await this.askInConversation(question, task, signal),
         user_prompt: { role: "user", content: question },
       }),
+      began: () => this.delegates.tell((delegate) => delegate.onAnswerBegan(task.command)),
       describe: ({ code, message }) => (code === "NETWORK_NOT_CONNECTED" ? "网络未连接，聊天失败" : message),
     });
     if (typeof end === "object") this.delegates.tell((delegate) => delegate.onChatError(end.failure));

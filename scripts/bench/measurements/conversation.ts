@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import type { DatabaseFile } from "../../../src/platform/stores/databases.ts";
 import { answerPhotosAtOnce, tapForWords } from "../photo.ts";
-import { median, repeat, type Measurement } from "../measurement.ts";
+import { least, repeat, type Measurement } from "../measurement.ts";
 
 const messages = 10_000;
 const chatTab = (page: Page) => page.getByRole("button", { name: /^对话，4之/ });
@@ -59,7 +59,7 @@ const timeMessages = (page: Page, act: "chooses the tab" | "goes to the oldest")
 const conversation: Measurement = async ({ openApp }) => {
   const page = await openApp();
   await fillConversation(page);
-  const comings = await repeat(3, async () => {
+  const comings = await repeat(5, async () => {
     await page.reload();
     await page.getByRole("heading", { level: 1 }).first().waitFor();
     // A photo goes into the conversation, too, and opens its database.
@@ -73,8 +73,8 @@ const conversation: Measurement = async ({ openApp }) => {
     return timeMessages(page, "goes to the oldest");
   });
   return [
-    [`from the tab's choice to the newest of ${messages} messages`, median(comings), "ms"],
-    ["from the oldest one that stands there to ten older ones, a wait of 300 ms included", median(olderOnes), "ms"],
+    [`from the tab's choice to the newest of ${messages} messages`, least(comings), "ms"],
+    ["from the oldest one that stands there to ten older ones, a wait of 300 ms included", least(olderOnes), "ms"],
   ];
 };
 export default conversation;

@@ -48,7 +48,10 @@ async function measurePiece(bench: Bench) {
   const worked = await watchThread(page);
   const before = await worked();
   await page.keyboard.press("Enter");
-  await page.getByText(`第${pieces - 1}步`).waitFor({ timeout: 180_000 });
+  // Looking for a text in so many messages would count, too.
+  await page.waitForFunction(() => window.phone!.log.some((line) => line.includes("流式数据完成")), null, {
+    polling: 1000,
+  });
   return ((await worked()) - before) / pieces;
 }
 

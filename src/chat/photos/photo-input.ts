@@ -58,7 +58,8 @@ export class PhotoInput {
     try {
       if (!(await this.ensurePhotoPermission())) {
         log("相册权限未授予，跳转权限申请页面");
-        return await notices.askFor("photos");
+        await notices.askFor("photos", "选择要识别的照片。");
+        if (!(await this.ensurePhotoPermission())) return;
       }
       void userAgent.stopAll();
       await work();

@@ -63,7 +63,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   /** A typed question that is not in the conversation yet. */
   private sentText = "";
   /** What the user waits for an answer to. */
-  private question: { readonly command: Command; readonly typed: string } | undefined;
+  private question: { readonly command: Command; readonly typed: string; readonly takesPlace: boolean } | undefined;
   private held: HeldQuestion | undefined;
   /** A spoken question was lost while nobody was here to hear of it. */
   private isCutOff = false;
@@ -95,7 +95,15 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     this.change({ draft, isTextInputMode: draft !== "" });
     drafts.clear();
     this.keep(conversations.addListener(this.add));
-    this.keep(chatAgent.registerDelegate({ onChatError: (error) => this.add({ type: "ChatErrorOccurred", error }) }));
+    this.keep(
+      chatAgent.registerDelegate({
+        onChatError: (error) => this.add({ type: "ChatErrorOccurred", error }),
+        onAnswerBegan: (command) => {
+          if (this.question?.command !== command || !this.question.takesPlace || !this.state.isPageVisible) return;
+          this.userAgent.speakText("上一个问题不再等回答，先回答新的问题");
+        },
+      }),
+    );
     this.keep(
       events.eventsOfType("technical", ({ name, data }) => {
         if (name !== "keyboard_visibility_changed") return;
@@ -334,14 +342,12 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     const { shown } = this.surroundings.tab;
     const [parameters, waitingSince] = [{ question }, saidAt];
     const command = new Command({ agentId: "ChatAgent", commandId: "/Chat", parameters, shown, waitingSince });
-    this.question = { command, typed: isTyped ? question : "" };
+    this.question = { command, typed: isTyped ? question : "", takesPlace };
     this.sentText = this.question.typed;
     this.change({ error: undefined, isWaiting: true, ...(isTyped && { draft: "" }) });
     if (!this.state.isLoaded && !this.early) void this.loadInitialMessages();
     try {
       await assistant.dispatchToAgent(command);
-      if (takesPlace && this.question?.command === command)
-        this.userAgent.speakText("上一个问题不再等回答，先回答新的问题");
     } catch (error) {
       log(() => `处理用户输入失败: ${printed(error)}`);
       await this.fail(toAppException(error));

@@ -32,8 +32,8 @@ export interface FileRecorder {
   open(): Promise<void>;
   /** `lost`: the microphone was taken away; what was said until then is still there. */
   start(path: string, lost?: () => void): Promise<void>;
-  /** Switches the microphone off first. Ends with the whole file written; the path, or none when nothing was recorded. */
-  stop(): Promise<string | undefined>;
+  /** Switches the microphone off first, and tells of it. Ends with the whole file written; the path, or none when nothing was recorded. */
+  stop(microphoneOff?: () => void): Promise<string | undefined>;
 }
 
 /** Hands over raw PCM while it records. */
@@ -49,4 +49,6 @@ export interface StreamRecorder {
 export interface Microphone {
   createFileRecorder(): FileRecorder;
   createStreamRecorder(): StreamRecorder;
+  /** Loads what the end of the first recording would else have to wait for. */
+  warmUp(): void;
 }

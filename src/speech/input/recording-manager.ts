@@ -26,7 +26,7 @@ type Neighbours = {
   readonly converter: PcmToAac;
 };
 
-/** Loading the detector keeps several processor cores busy, which the app needs itself while it starts. */
+/** Loading the encoder and the detector keeps several processor cores busy, which the app needs itself while it starts. */
 const warmUpDelay = 3000;
 
 /** The start of the app doesn't wait longer for any of it. */
@@ -61,7 +61,10 @@ export class RecordingManager {
         await withTimeLimit(this.configureSession(), prewarmLimit, "The audio session");
         await withTimeLimit(this.openFileRecorder(), prewarmLimit, "The recorder");
       }
-      setTimeout(() => void this.neighbours.detectors.warmUpVadDetector(), warmUpDelay);
+      setTimeout(() => {
+        this.neighbours.microphone.warmUp();
+        void this.neighbours.detectors.warmUpVadDetector();
+      }, warmUpDelay);
       print("🔥 RecordingManager 预热完成（AudioSession 已配置, 文件录音器已打开）");
     } catch (error) {
       print(() => `⚠️ RecordingManager 预热失败: ${printed(error)}`);
@@ -156,7 +159,8 @@ export class RecordingManager {
     }
     this.isStopping = true;
     try {
-      const path = await this.fileRecorder.stop();
+      // Who waits until the file is written can already be spoken to.
+      const path = await this.fileRecorder.stop(() => this.neighbours.coordinator.notifyRecordingEnded());
       print(() => `✅ 录音停止: ${printed(path)}`);
       this.endRecording();
       return await this.checkRecordedFile(path);

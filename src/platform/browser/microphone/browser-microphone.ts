@@ -37,11 +37,12 @@ export class BrowserMicrophone implements Microphone {
           throw error;
         }
       },
-      stop: async () => {
+      stop: async (microphoneOff = () => {}) => {
         if (!running) return undefined;
         const { path, recording, switchOff } = running;
         running = undefined;
         await switchOff();
+        microphoneOff();
         const file = await recording.finish();
         if (file.length === 0) return undefined;
         await this.files.write(path, file);
@@ -52,8 +53,12 @@ export class BrowserMicrophone implements Microphone {
 
   createStreamRecorder(): StreamRecorder {
     // What is streamed is usually encoded afterwards.
-    this.encoder.warmUp(fileQuality);
+    this.warmUp();
     return new SoundStream(this.sound);
+  }
+
+  warmUp() {
+    this.encoder.warmUp(fileQuality);
   }
 }
 
