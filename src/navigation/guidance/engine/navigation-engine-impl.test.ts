@@ -92,7 +92,11 @@ function tripOf(...rides: readonly Segment[]): Journey {
   const [route] = map.routes(at(-560, -240), at(-300, -240), { most: 1 });
   const journey = journeyOf(route!, at(-560, -240), at(0, 0));
   const [walk] = journey.path.segments;
-  return { ...journey, type: "transit", path: { ...journey.path, segments: [walk!, ...rides, { ...walk!, start: at(0, 0) }] } };
+  return {
+    ...journey,
+    type: "transit",
+    path: { ...journey.path, segments: [walk!, ...rides, { ...walk!, start: at(0, 0) }] },
+  };
 }
 
 const segmentsOf = (walk: LedWalk) => [
