@@ -27,7 +27,7 @@ const riding = 5;
 /** In metres behind the stop: the bus has left it with the rider. */
 const behind = 150;
 /** In metres beside the line: another line, the other direction, or roadworks. */
-const longestDetour = 500;
+const longestDetour = 300;
 
 /** In metres: a rougher position can't tell in time where to get off. */
 const helpful = 100;
