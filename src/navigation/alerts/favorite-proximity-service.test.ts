@@ -42,8 +42,9 @@ test("a spot is told once, and again after the user has been away from it", asyn
   expect(heard.splice(0)).toEqual(["公司门口", "车站"]);
   expect([go(5), go(164), go(14), go(400, { accuracy: 51 }), go(400, { age: 11_000 }), go(14)].flat()).toEqual([]);
   expect([go(220), go(14)]).toEqual([[], ["公司门口", "车站"]]);
+  // Who keeps the place where they stand needn't hear that they are there.
   change([spot("新的", 14)]);
-  expect(go(14)).toEqual(["新的"]);
+  expect([go(14), go(220), go(14)]).toEqual([[], [], ["新的"]]);
 });
 
 test("who stops while the favourites are still read isn't told anything", async () => {

@@ -51,7 +51,7 @@ export class FavoriteProximityService {
     if (round !== this.round) return;
     this.update(round, favorites);
     round.endings = [
-      data.onFavorites((all) => this.update(round, all)),
+      data.onFavorites((all) => this.takeNews(round, all)),
       provider.onLocation((location) => this.check(round, location)),
     ];
     if (provider.lastLocation) this.check(round, provider.lastLocation);
@@ -66,6 +66,17 @@ export class FavoriteProximityService {
     round.voice.releaseNavigationTts();
     round.vibration.releaseNavigationVibration();
     log("停止监控");
+  }
+
+  /** Whoever has just kept the spot where they stand knows that they are there. */
+  private takeNews(round: Round, all: readonly FavoritePlace[]) {
+    const known = new Set(this.favorites.map(({ id }) => id));
+    this.update(round, all);
+    const { here, triggered } = round;
+    for (const favorite of this.favorites) {
+      const isNew = !known.has(favorite.id);
+      if (isNew && here && distanceTo(pointOf(here), favorite) <= stillNear) triggered.add(favorite.id);
+    }
   }
 
   private update({ triggered }: Round, all: readonly FavoritePlace[]) {

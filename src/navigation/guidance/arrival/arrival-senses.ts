@@ -2,6 +2,7 @@ import type { MotionSensors } from "../../../platform/motion-sensors.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import type { CompassService } from "../../../positioning/compass-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
+import { isOfNow } from "../../alerts/counts-as-here.ts";
 import type { ArrivalSenses } from "./arrival-direction-guide.ts";
 import { onFootstep } from "./footsteps.ts";
 
@@ -17,5 +18,9 @@ export const arrivalSenses = (
   onHeading: compass.onHeading,
   onLocation: (listener) => provider.onLocation(listener),
   onStep: (listener) => onFootstep(sensors, listener),
-  lastKnownLocation: () => provider.lastLocation,
+  // Whoever comes up from the metro is somewhere else.
+  lastKnownLocation: () => {
+    const { lastLocation: last } = provider;
+    return last && isOfNow(last) ? last : undefined;
+  },
 });

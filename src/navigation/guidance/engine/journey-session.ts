@@ -12,6 +12,7 @@ import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import { effectivePoint } from "../../../positioning/map-sdk/location-data.ts";
 import { parseCompassReading } from "../../../positioning/map-sdk/native-compass-reading.ts";
+import { arrivalAccuracy, isOfNow } from "../../alerts/counts-as-here.ts";
 import type { NavigationVisibility } from "../commands/engine-state.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Journey, Segment } from "../journey/journey.ts";
@@ -47,8 +48,6 @@ type Listener = {
 };
 
 const routeLimit = 8000;
-/** In metres and milliseconds: a position that tells where a walk begins. */
-const [exact, fresh] = [50, 10_000];
 /** In metres: further than a bus still goes while somebody gets up and says that they get off. */
 const farFromStart = 150;
 
@@ -255,9 +254,7 @@ export class JourneySession {
   /** Nobody is led back to a stop that they have ridden past, or haven't reached; nor along a way that they have left. */
   private fromHere(segment: Segment, reach: number): Segment {
     const { lastLocation: here } = this.neighbours.provider;
-    if (!segment.start || !here?.gpsValid || here.accuracy > exact || Date.now() - here.timestamp > fresh) {
-      return segment;
-    }
+    if (!segment.start || !here || !isOfNow(here) || here.accuracy > arrivalAccuracy) return segment;
     const start = effectivePoint(here);
     return distanceTo(start, segment.start) > reach ? { ...segment, start } : segment;
   }

@@ -27,7 +27,12 @@ const riding = 5;
 /** In metres behind the stop: the bus has left it with the rider. */
 const behind = 150;
 /** In metres beside the line: another line, the other direction, or roadworks. */
-const longestDetour = 500;
+const longestDetour = 300;
+
+/** In metres: a rougher position can't tell in time where to get off. */
+const helpful = 100;
+/** In milliseconds: a bus comes some hundred metres in that time. */
+const longestSilence = 20_000;
 
 type TransitPlannerSurroundings = RideSurroundings & {
   readonly config: Pick<ConfigManager, "getConfigDomain">;
@@ -47,16 +52,25 @@ export class TransitPlanner implements RidePlanner {
   /** What the rider has to be told because they haven't got off, or have got on the wrong bus. */
   private fault: "transitPassed" | "transitAstray" | undefined;
   private stopPlaying: (() => void) | undefined;
+  private stopListening = () => {};
+  private lastFix = 0;
+  /** The rider knows that nobody can tell them where to get off. */
+  private isLost = false;
 
   constructor(private readonly surroundings: TransitPlannerSurroundings) {}
 
   activate(segment: Segment, segmentIndex: number) {
     this.segmentIndex = segmentIndex;
     this.take(segment);
+    this.lastFix = performance.now();
+    this.stopListening = this.surroundings.repeat(1000, () => {
+      if (performance.now() - this.lastFix > longestSilence) this.tellSignal(true);
+    });
   }
 
   deactivate() {
     this.segment = undefined;
+    this.stopListening();
     this.stopPlaying?.();
   }
 
@@ -70,6 +84,10 @@ export class TransitPlanner implements RidePlanner {
 
   locate({ lat, lng, accuracy, speed }: LocationData) {
     if (this.stopPlaying) return;
+    if (accuracy <= helpful) {
+      this.lastFix = performance.now();
+      this.tellSignal(false);
+    }
     this.moveTo({ latitude: lat, longitude: lng }, accuracy);
     if (speed >= riding && accuracy <= stages.at(-1)!.within) this.findFault();
   }
@@ -107,6 +125,20 @@ export class TransitPlanner implements RidePlanner {
     const stage = stages[index]!;
     this.stage = index + 1;
     if (this.isTold) this.surroundings.emit(this.commandOf(stage));
+  }
+
+  private tellSignal(isLost: boolean) {
+    const { segment } = this;
+    if (isLost === this.isLost || !segment || !this.isTold || this.stopPlaying) return;
+    this.isLost = isLost;
+    // Who is there already, or past it, needs no reminder.
+    if (this.stage === stages.length || this.fault) return;
+    const command: GuidanceCommand = {
+      type: isLost ? "transitSignalLost" : "transitSignalFound",
+      stationName: segment.transit!.arrivalStop.name,
+      later: () => (segment === this.segment && isLost === this.isLost ? command : undefined),
+    };
+    this.surroundings.emit(command);
   }
 
   private findFault() {

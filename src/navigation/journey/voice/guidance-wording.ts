@@ -13,6 +13,8 @@ import {
   navigationStartText,
   passedStationText,
   rerouteText,
+  signalFoundText,
+  signalLostText,
 } from "../../guidance/sentences/journey-sentences.ts";
 import { describeWayCommand } from "../../guidance/sentences/way-sentences.ts";
 import { simplifyTransitName } from "../../routes/transit-line.ts";
@@ -96,6 +98,12 @@ export function wordingOf(command: GuidanceCommand, place: PlaceOnJourney): Word
     case "transitPassed": {
       const text = ({ stationName }: GuidanceCommand) => passedStationText(stationName);
       return as("ride", "nav_instruction", "critical", text, { isLasting: true, icon: "engine" });
+    }
+    case "transitSignalLost":
+    case "transitSignalFound": {
+      const words = command.type === "transitSignalLost" ? signalLostText : signalFoundText;
+      const text = ({ stationName }: GuidanceCommand) => words(stationName);
+      return as("signal", "nav_instruction", "high", text, { isLasting: true });
     }
     case "transitAstray": {
       const text = ({ lineName = "" }: GuidanceCommand) => astrayText(simplifyTransitName(lineName, false));

@@ -30,7 +30,11 @@ export const stopsOn = ({ viaCount, stops }: Pick<TransitLineOption, "viaCount" 
 const withEntrance = (station: string, entrance: string | undefined) =>
   entrance && !station.includes(entrance) ? `${station}(${entrance})` : station;
 
-export const boardingName = ({ transit }: Ride, line: TransitLineOption) =>
+/** Without a line it is where the walk before leads. */
+export const boardingName = (
+  { transit }: Ride,
+  line: Pick<TransitLineOption, "departureName" | "type"> = { departureName: "", type: transit.type },
+) =>
   withEntrance(
     line.departureName || transit.departureStop.name,
     line.type === "subway" ? transit.entranceName : undefined,

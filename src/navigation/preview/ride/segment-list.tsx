@@ -79,7 +79,7 @@ function WalkRow({ journey, index, startName, isCurrent }: WalkRowProps) {
 export function walkTexts({ path, destinationName }: Journey, index: number, startName: string) {
   const { distance, duration } = path.segments[index]!;
   const after = path.segments[index + 1];
-  const target = isRide(after) ? boardingName(after, chosenLine(after, 0)) : destinationName;
+  const target = isRide(after) ? boardingName(after) : destinationName;
   const detail = `步行${formatRouteDistance(distance)}至${target}，预计${formatDurationText(duration)}`;
   return { title: walkTitle(path.segments, index, startName), detail };
 }

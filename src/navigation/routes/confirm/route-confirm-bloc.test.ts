@@ -147,6 +147,18 @@ test("whatever goes wrong is told once, in the words that fit it", async () => {
   }
 });
 
+test("whoever goes to the other tab hears that there are routes, also when they came long ago", async () => {
+  const { bloc, wait } = open();
+  const heard = new Set<object>();
+  bloc.subscribe(({ news }) => news && heard.add(news));
+  await wait(500);
+  for (const [i, mode] of (["transit", "walking", "transit"] as const).entries()) {
+    bloc.add({ type: "modeChosen", mode });
+    await wait(500);
+    expect(heard.size).toBe(i + 1);
+  }
+});
+
 test("without a position it says so, in both tabs, and a chosen start still leads on", async () => {
   const { bloc, told, wait } = open({}, undefined, {});
   await wait(200);

@@ -14,7 +14,13 @@ import type { NavigationApiService } from "../../places/navigation-api-service.t
 import { mapIdOf } from "../../places/same-place.ts";
 import type { Whereabouts } from "../../places/whereabouts.ts";
 import type { WayWish } from "./route-confirm-route.ts";
-import { noTransits, noWalks, type RouteConfirmEvent, type RouteConfirmState } from "./route-confirm-state.ts";
+import {
+  noTransits,
+  noWalks,
+  shownRoutes,
+  type RouteConfirmEvent,
+  type RouteConfirmState,
+} from "./route-confirm-state.ts";
 import { findTransitCities } from "../transit-cities.ts";
 import { toTransitJourney } from "../transit-journey.ts";
 
@@ -103,13 +109,18 @@ export class RouteConfirmBloc extends Bloc<RouteConfirmEvent, RouteConfirmState>
       case "modeChosen":
         if (event.mode === state.travelMode) return undefined;
         work.emit({ ...state, travelMode: event.mode, news: undefined });
-        return this.refresh();
+        // Routes that were here before the user came to their tab are as much news as those that still come.
+        if (!this.refresh() && !shownRoutes(this.state).isLoading) {
+          work.emit({ ...this.state, news: this.newsOf(undefined) });
+        }
+        return undefined;
       case "preferenceChosen":
         if (event.preference === state.transitPreference) return undefined;
         work.emit({ ...state, ...noTransits, transitPreference: event.preference });
         return this.add({ type: "transitsWanted" });
       case "retried":
-        return this.refresh();
+        this.refresh();
+        return undefined;
       case "walksWanted":
         return this.planWalks(work);
       case "transitsWanted":
@@ -132,16 +143,14 @@ export class RouteConfirmBloc extends Bloc<RouteConfirmEvent, RouteConfirmState>
     else this.emit({ ...this.state, news: { text: sentences.noPosition } });
   }
 
-  /** The tab that is shown may have no routes yet, or some that begin where the user no longer is. */
+  /** The tab that is shown may have no routes yet, or some that begin where the user no longer is: then it asks again. */
   private refresh() {
-    const { travelMode, isLoading, routes, isTransitLoading, transitRoutes, transitStart } = this.state;
-    if (travelMode === "walking") {
-      if (!isLoading && !(routes.length > 0 && this.isStillStart(routes[0]!.originLocation))) {
-        this.add({ type: "walksWanted" });
-      }
-    } else if (!isTransitLoading && !(transitRoutes.length > 0 && this.isStillStart(transitStart!))) {
-      this.add({ type: "transitsWanted" });
-    }
+    const { travelMode, routes, transitStart } = this.state;
+    const { isLoading, count } = shownRoutes(this.state);
+    const start = travelMode === "walking" ? routes[0]?.originLocation : transitStart;
+    if (isLoading || (count > 0 && start && this.isStillStart(start))) return false;
+    this.add({ type: travelMode === "walking" ? "walksWanted" : "transitsWanted" });
+    return true;
   }
 
   private isStillStart(start: LatLng) {
