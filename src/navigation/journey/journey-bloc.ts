@@ -211,6 +211,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
 
   private hear(command: GuidanceCommand) {
     const { type } = command;
+    // Several a second: there is nothing to say about them.
+    if (type === "stateUpdated") return this.takeState(command);
     if (this.state.calibrating && silentWhileCalibrating.has(type)) {
       const what = type.startsWith("facility") ? `facility ${type}` : type;
       return log(() => `skip ${what} during calibration`);
@@ -225,7 +227,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     else if (type === "walkingSegmentArrived") this.leadToStation();
     else if (type === "transitTransfer") this.showTransfer(command);
     else if (!wordingOf(command, this.place)) this.takeState(command);
-    if (type !== "stateUpdated") this.logEvent(command);
+    this.logEvent(command);
   }
 
   private get place() {

@@ -1,5 +1,4 @@
-import * as z from "zod/mini";
-import { real, whole } from "./map-fields.ts";
+import { numberIn, reportValues } from "../../platform/report-values.ts";
 
 const levels = ["high", "medium", "low", "unreliable"] as const;
 export type CompassAccuracy = (typeof levels)[number];
@@ -14,20 +13,21 @@ export type NativeCompassReading = {
   readonly timestamp: number;
 };
 
-const reading = z.object({
-  magneticHeading: real,
-  trueHeading: real,
-  headingAccuracy: real,
-  accuracyLevel: z.pipe(
-    z.optional(z.unknown()),
-    z.transform((value): CompassAccuracy => levels.find((level) => level === value) ?? "medium"),
-  ),
-  timestamp: whole,
-});
+function readCompass(map: unknown): NativeCompassReading {
+  const values = reportValues(map);
+  return {
+    magneticHeading: numberIn(values, "magneticHeading") ?? 0,
+    trueHeading: numberIn(values, "trueHeading") ?? 0,
+    headingAccuracy: numberIn(values, "headingAccuracy") ?? 0,
+    accuracyLevel: levels.find((level) => level === values["accuracyLevel"]) ?? "medium",
+    timestamp: Math.trunc(numberIn(values, "timestamp") ?? 0),
+  };
+}
+
 let last: { readonly map: unknown; readonly reading: NativeCompassReading } | undefined;
 
 /** Several listeners hear the same event, ten times a second: it is read once. */
 export function parseCompassReading(map: unknown): NativeCompassReading {
-  if (!last || last.map !== map) last = { map, reading: reading.parse(map) };
+  if (!last || last.map !== map) last = { map, reading: readCompass(map) };
   return last.reading;
 }

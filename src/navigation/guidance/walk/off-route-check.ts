@@ -1,3 +1,5 @@
+import { Insistence } from "./insistence.ts";
+
 /** Metres: nearer, a walker counts as on the way, also on the other side of the street. */
 const nearWay = 30;
 /** Fixes less exact than this show nothing. */
@@ -12,12 +14,29 @@ type Fix = { readonly accuracy: number; readonly timestamp: number; readonly gps
 export class OffRouteCheck {
   /** They have left the way, and haven't come back yet. */
   isAway = false;
+  /** No other way could be found since. */
+  hasNoWay = false;
   /** Fixes in a row that lie off the way. */
   count = 0;
   private leftAt = -Infinity;
   private last: number | undefined;
 
-  constructor(private readonly now = () => performance.now()) {}
+  private readonly insistence: Insistence;
+
+  constructor(private readonly now = () => performance.now()) {
+    this.insistence = new Insistence(Infinity, now);
+  }
+
+  /** Whether it is to be told. A new way is asked for again and again; that there is none needs fewer words. */
+  isDue() {
+    if (!this.isAway || !this.insistence.isDue(0)) return false;
+    this.insistence.tell(0);
+    return true;
+  }
+
+  heard() {
+    this.insistence.heard();
+  }
 
   /** `aside` is how far the fix lies from the way. */
   judge({ accuracy, timestamp, gpsValid }: Fix, aside: number): "left" | "back" | undefined {
@@ -28,7 +47,7 @@ export class OffRouteCheck {
     if (isWaiting || accuracy > exactEnough || aside <= Math.max(nearWay, 2 * accuracy)) {
       this.count = 0;
       if (!this.isAway || isWaiting || aside > nearWay) return undefined;
-      this.isAway = false;
+      this.foundWay();
       return "back";
     }
     if (++this.count < fixes) return undefined;
@@ -40,6 +59,12 @@ export class OffRouteCheck {
 
   /** A new way begins where the walker is. */
   startAgain() {
-    [this.isAway, this.count, this.leftAt] = [false, 0, -Infinity];
+    [this.count, this.leftAt] = [0, -Infinity];
+    this.foundWay();
+  }
+
+  private foundWay() {
+    [this.isAway, this.hasNoWay] = [false, false];
+    this.insistence.forget();
   }
 }

@@ -2,7 +2,7 @@ import type { ConfigManager } from "../../../core/configuration/config-manager.t
 import type { NavigationConfig } from "../../../core/configuration/navigation-config.ts";
 import { print } from "../../../core/print.ts";
 import { Listeners } from "../../../platform/listeners.ts";
-import { haversineDistance } from "../../../positioning/distance-and-bearing.ts";
+import { haversineDistance, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import { directionPhrase } from "../../../positioning/spoken-measures.ts";
@@ -18,7 +18,6 @@ import { formatStepsAndLinks } from "../way/format-steps-and-links.ts";
 import { WayLine } from "../way/way-line.ts";
 import { Calibration } from "./calibration.ts";
 import { HeadingCheck, rightAngle } from "./heading-check.ts";
-import { Insistence } from "./insistence.ts";
 import { mergeSteps } from "./merge-steps.ts";
 import { OffRouteCheck } from "./off-route-check.ts";
 import type { PlannerDebugEvent, PlannerSnapshot } from "./planner-snapshot.ts";
@@ -61,6 +60,9 @@ type PlaceInSteps = {
 const settling = 4000;
 /** Degrees by which the deviation must change until the page hears of it. */
 const visibleTurn = 5;
+/** So little is no turn; then the heading is looked at only now and then, in milliseconds. */
+const noticeableTurn = 2;
+const restingPause = 400;
 
 /**
  * Leads along one walk. The map SDK follows the walker on the way; the planner makes of that what is to be said, and adds
@@ -74,8 +76,6 @@ export class WalkingPlanner implements SegmentPlanner {
   private progress: SdkProgress | undefined;
   private place: PlaceInSteps = {};
   private toldStep = -1;
-  /** They have left the way, and no other one could be found. */
-  private hasNoWay = false;
   private deviation: number | undefined;
   private shownDeviation: number | undefined;
   /** The metres to the way's end when the walker was first seen, while they make for its start. */
@@ -87,6 +87,7 @@ export class WalkingPlanner implements SegmentPlanner {
   private isHidden = false;
   private isAlertWanted = true;
   private settledAt = 0;
+  private turnedAt = -Infinity;
   private leaveConfig = () => {};
   private readonly now: () => number;
   private readonly walker: WalkerOnWay;
@@ -95,7 +96,6 @@ export class WalkingPlanner implements SegmentPlanner {
   private readonly compass: HeadingCheck;
   private readonly calibration: Calibration;
   private readonly offRoute: OffRouteCheck;
-  private readonly insistence: Insistence;
 
   private readonly sounds: SdkSounds;
   private readonly debugEvents = new Listeners<PlannerDebugEvent>();
@@ -109,7 +109,6 @@ export class WalkingPlanner implements SegmentPlanner {
     this.compass = new HeadingCheck(emit, now);
     this.calibration = new Calibration(emit, now);
     this.offRoute = new OffRouteCheck(now);
-    this.insistence = new Insistence(Infinity, now);
     this.sounds = new SdkSounds(() => this.progress?.routeRemain ?? 0, now);
   }
 
@@ -178,7 +177,7 @@ export class WalkingPlanner implements SegmentPlanner {
 
   sentenceEnded({ type }: GuidanceCommand) {
     if (type === "headingDeviation") this.compass.alertEnded();
-    if (type === "offRoute") this.insistence.heard();
+    if (type === "offRoute") this.offRoute.heard();
     if (type === "calibrationHint") this.calibration.sentenceEnded();
   }
 
@@ -202,12 +201,17 @@ export class WalkingPlanner implements SegmentPlanner {
     }
     if (!isNew) return;
     if (this.walker.line.points.length > 1) this.judgePlace(location);
-    this.tellState();
+    // The map SDK's own report comes with each position, and tells more.
+    if (!this.progress) this.tellState();
   }
 
   turnTo(heading: number) {
+    const time = this.now();
+    // A compass tells ten times a second, also while nobody turns.
+    const isStill = Math.abs(normalizeAngle(heading - (this.walker.heading ?? Infinity))) < noticeableTurn;
     this.walker.heading = heading;
-    if (!this.segment) return;
+    if (!this.segment || (isStill && time - this.turnedAt < restingPause)) return;
+    this.turnedAt = time;
     if (this.stage === "calibrating") {
       this.deviation = this.walker.settingOut();
       if (this.deviation !== undefined && this.calibration.turnTo(this.deviation)) {
@@ -246,7 +250,6 @@ export class WalkingPlanner implements SegmentPlanner {
     this.segment = { ...this.segment, distance, duration, polyline };
     if (this.walker.line.points.length < 2) this.walker.follow(new WayLine(polyline));
     this.offRoute.startAgain();
-    this.foundWay();
     this.reminders.changeWay(distance);
     const direction = () => {
       const angle = this.walker.settingOut();
@@ -261,7 +264,7 @@ export class WalkingPlanner implements SegmentPlanner {
   /** The old way counts again, and is left once more when the walker stays away from it. */
   rerouteFailed() {
     if (this.stage !== "rerouting") return;
-    this.hasNoWay = true;
+    this.offRoute.hasNoWay = true;
     this.setStage("navigating");
     this.tellAstray();
   }
@@ -364,31 +367,22 @@ export class WalkingPlanner implements SegmentPlanner {
       print(() => `WalkingPlanner: off-route detected, ${this.walker.aside.toFixed(1)}m`);
       this.calibration.end();
       this.setStage("rerouting");
-      if (!this.hasNoWay) this.tellAstray();
+      if (!this.offRoute.hasNoWay) this.tellAstray();
       this.surroundings.reroute().catch(() => this.rerouteFailed());
     } else if (verdict === "back") {
       this.owesInstruction = true;
-      this.rerouteFailed();
-      this.foundWay();
+      if (this.stage === "rerouting") this.setStage("navigating");
     }
   }
 
   /** Also when no new way could be found. */
   private readonly astray = (): GuidanceCommand | undefined => {
     if (!this.offRoute.isAway) return undefined;
-    return { type: "offRoute", dist: this.walker.aside, hasNoWay: this.hasNoWay, later: this.astray };
+    return { type: "offRoute", dist: this.walker.aside, hasNoWay: this.offRoute.hasNoWay, later: this.astray };
   };
 
-  /** A new way is asked for again and again; that there is none needs fewer words. */
   private tellAstray() {
-    if (!this.offRoute.isAway || !this.insistence.isDue(0)) return;
-    this.insistence.tell(0);
-    this.emit(this.astray());
-  }
-
-  private foundWay() {
-    this.hasNoWay = false;
-    this.insistence.forget();
+    if (this.offRoute.isDue()) this.emit(this.astray());
   }
 
   private get goesElsewhere() {

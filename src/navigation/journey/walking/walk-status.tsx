@@ -4,7 +4,7 @@ import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { remainingMetres, remainingSeconds } from "../journey-state.ts";
 import { useAskToEnd } from "../use-ask-to-end.ts";
-import { useJourney } from "../use-journey.ts";
+import { useCalmJourney } from "../use-journey.ts";
 import styles from "./walking-segment-view.module.css";
 
 type WalkStatusProps = { bloc: JourneyBloc; onArrived: () => void; isExpanded: boolean; onExpand: () => void };
@@ -30,11 +30,12 @@ export function WalkStatus({ bloc, onArrived, isExpanded, onExpand }: WalkStatus
   );
 }
 
-/** It alone is drawn anew with each step. */
+/** It alone is drawn anew on the way. */
 function RestOfWay({ bloc }: { bloc: JourneyBloc }) {
-  const distance = useJourney(bloc, (state) => formatDistance(remainingMetres(state)));
-  const minutes = useJourney(bloc, (state) => Math.floor(remainingSeconds(state) / 60));
-  const arrival = useJourney(bloc, (state) => clockAfter(remainingSeconds(state)));
+  const state = useCalmJourney(bloc);
+  const distance = formatDistance(remainingMetres(state));
+  const minutes = Math.floor(remainingSeconds(state) / 60);
+  const arrival = clockAfter(remainingSeconds(state));
   const time = minutes >= 60 ? `${Math.floor(minutes / 60)}小时${minutes % 60}分钟` : `${minutes}分钟`;
   const [hour, minute] = arrival.split(":").map(Number);
   return (

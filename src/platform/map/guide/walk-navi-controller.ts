@@ -1,32 +1,8 @@
-import { z } from "zod";
 import type { Channels } from "../../channels.ts";
+import { integerIn, numberIn, reportValues, textIn } from "../../report-values.ts";
 import { type WalkEnds, walkNaviChannel } from "./walk-navi-channel.ts";
 
 type Values = Record<string, unknown>;
-
-const real = z
-  .number()
-  .nullish()
-  .transform((value) => value ?? 0);
-const whole = z
-  .int()
-  .nullish()
-  .transform((value) => value ?? 0);
-const index = z
-  .int()
-  .nullish()
-  .transform((value) => value ?? undefined);
-const mapSchema = z.record(z.string(), z.unknown());
-const soundSchema = z.object({ text: z.string().nullish(), type: whole });
-const signalSchema = z.object({ strength: whole });
-const placeSchema = z.object({ latitude: real, longitude: real });
-const locationSchema = placeSchema.extend({
-  heading: real,
-  speed: real,
-  segmentIndex: index,
-  linkIndex: index,
-  pointIndex: index,
-});
 
 /**
  * The app's side of one view that leads a walk ("walk_navi_view_v2"): its commands, and what it reports. Without a view the
@@ -97,7 +73,8 @@ export class WalkNaviController {
 
   /** Fails on values of a wrong kind, before any listener hears of them. */
   readonly handleNativeCall = (method: string, args: unknown) => {
-    const values = mapSchema.parse(args ?? {});
+    const values = reportValues(args);
+    const real = (name: string) => numberIn(values, name) ?? 0;
     switch (method) {
       case "onCalculateRouteSuccess":
         this.onCalculateRouteSuccess?.({ ...values });
@@ -108,13 +85,13 @@ export class WalkNaviController {
       case "onNaviInfoUpdate":
         this.onNaviInfoUpdate?.({ ...values });
         break;
-      case "onPlayNaviSound": {
-        const { text, type } = soundSchema.parse(values);
-        this.onPlayNaviSound?.(text ?? "", type);
+      case "onPlayNaviSound":
+        this.onPlayNaviSound?.(textIn(values, "text") ?? "", integerIn(values, "type") ?? 0);
         break;
-      }
       case "onNaviLocationUpdate": {
-        const { latitude, longitude, heading, speed, ...place } = locationSchema.parse(values);
+        const index = (name: string) => integerIn(values, name);
+        const where = [real("latitude"), real("longitude"), real("heading"), real("speed")] as const;
+        const place = [index("segmentIndex"), index("linkIndex"), index("pointIndex")] as const;
         this.print(() => {
           const raw = (name: string) => String((values[name] as number | boolean | undefined) ?? null);
           return (
@@ -122,28 +99,18 @@ export class WalkNaviController {
             `seg=${raw("segmentIndex")} link=${raw("linkIndex")} isMatchNaviPath=${raw("isMatchNaviPath")}`
           );
         });
-        this.onNaviLocationUpdate?.(
-          latitude,
-          longitude,
-          heading,
-          speed,
-          place.segmentIndex,
-          place.linkIndex,
-          place.pointIndex,
-        );
+        this.onNaviLocationUpdate?.(...where, ...place);
         break;
       }
       case "onArrivedDestination":
         this.onArrivedDestination?.();
         break;
       case "onGpsSignalUpdate":
-        this.onGpsSignalUpdate?.(signalSchema.parse(values).strength);
+        this.onGpsSignalUpdate?.(integerIn(values, "strength") ?? 0);
         break;
-      case "onExternalLocationSet": {
-        const { latitude, longitude } = placeSchema.parse(values);
-        this.onExternalLocationSet?.(latitude, longitude);
+      case "onExternalLocationSet":
+        this.onExternalLocationSet?.(real("latitude"), real("longitude"));
         break;
-      }
     }
   };
 
