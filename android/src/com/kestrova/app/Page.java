@@ -186,6 +186,9 @@ final class Page {
             });
         }
 
+        /** Else a large "play" sign stands where the camera's picture is about to come. */
+        @Override public Bitmap getDefaultVideoPoster() { return Bitmap.createBitmap(1, 1, Bitmap.Config.ARGB_8888); }
+
         @Override public void onPermissionRequestCanceled(PermissionRequest request) { if (asked == request) asked = null; }
     }
 
