@@ -272,22 +272,22 @@ const shared = async () => {
 };
 const names = (count: number) => Array.from({ length: count }, (_, index) => `${photos}/${index + 1}`);
 
-test.each<[way: string, act: readonly unknown[], arrives: () => Promise<unknown>, as: unknown, told: unknown]>([
-  ["a link", ["openLink", "kestrova://text"], linked, "kestrova://text", "kestrova://text"],
+test.each<[way: string, act: readonly unknown[], arrives: () => Promise<unknown>, as: unknown, told: unknown[]]>([
+  ["a link", ["openLink", "kestrova://text"], linked, "kestrova://text", ["kestrova://text"]],
   [
     "the launcher's menu",
     ["openQuickAction", "scan_text"],
     launched,
     { intentName: "scan_text" },
-    { intentName: "scan_text" },
+    [{ intentName: "scan_text" }],
   ],
-  ["a photo", ["share", names(1)], shared, ["image photo 1"], ["image"]],
+  ["a photo", ["share", names(1)], shared, ["image photo 1"], [[], ["image"]]],
   [
     "three photos",
     ["share", names(3)],
     shared,
     ["image photo 1", "image photo 2", "image photo 3"],
-    ["image", "image", "image"],
+    [[], ["image", "image", "image"]],
   ],
 ])("%s starts the app and arrives once; while it runs it is told", async (_, way, arrives, expected, told) => {
   const { act, host, channels } = await open();
@@ -300,6 +300,6 @@ test.each<[way: string, act: readonly unknown[], arrives: () => Promise<unknown>
   channels.handle("com.kestrova.app/deep_link", (_method, args) => void heard.push(args));
   host.listen("host/share_events", (items: Copy[]) => heard.push(items.map(({ type }) => type)));
   act(way);
-  await expect.poll(() => heard).toEqual([told]);
+  await expect.poll(() => heard).toEqual(told);
   expect((await arrives()) ?? []).toEqual([]);
 });

@@ -7,6 +7,8 @@ export type SharedMediaItem = { path: string; type: "image" | "video" | "text" |
 export interface SharedMedia {
   /** What started the app; empty otherwise. */
   initial(): Promise<SharedMediaItem[]>;
+  /** Hears that something is coming, which may take long where it lies in the other app's cloud. */
+  onComing?(listener: () => void): () => void;
   onShared(listener: (items: SharedMediaItem[]) => void): () => void;
   /** What started the app has been dealt with. */
   reset(): Promise<void>;

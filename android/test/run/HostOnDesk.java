@@ -76,7 +76,7 @@ public class HostOnDesk {
                 Resources.fontScale = (float) a.getDouble(1);
                 Phone.tell("onConfigurationChanged", Configuration.class, activity.getResources().getConfiguration());
             }
-            case "cover" -> ((WebView) activity.content).apply(new WindowInsets(a.getInt(1), a.getInt(2), a.getInt(3)));
+            case "cover" -> activity.frame.cover(new WindowInsets(a.getInt(1), a.getInt(2), a.getInt(3)));
             case "setOnline" -> service("connectivity", ConnectivityManager.class).setOnline(is);
             case "move" -> {
                 LocationListener l = service("location", LocationManager.class).listener;
@@ -103,7 +103,7 @@ public class HostOnDesk {
                 .put("takesSound", service("audio", AudioManager.class).isAskedFor)
                 .put("screenFlags", activity.getWindow().flags)
                 .put("hasBars", activity.getWindow().hasBars)
-                .put("padding", activity.content instanceof WebView w ? new JSONArray(w.padding) : null)
+                .put("padding", new JSONArray(activity.frame.padding))
                 .put("textZoom", activity.content instanceof WebView w ? w.settings.textZoom : null)
                 .put("asked", new JSONArray(Phone.asked))
                 .put("spoken", new JSONArray(Phone.spoken))

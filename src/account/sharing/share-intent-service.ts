@@ -4,6 +4,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { unreadableShare, type SharedPhotos } from "../../core/shared-photos.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
+import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { SharedMedia, SharedMediaItem } from "../../platform/shared-media.ts";
 import type { Files } from "../../platform/stores/files.ts";
 
@@ -32,6 +33,7 @@ export class ShareIntentService {
   private count = 0;
   /** The number of the latest share that is a picture: older ones that are still being prepared are not wanted any more. */
   private newest = 0;
+  private endWaiting = () => {};
 
   constructor(private readonly neighbours: Neighbours) {}
 
@@ -48,9 +50,14 @@ export class ShareIntentService {
       this.newest = ++this.count;
       this.clear(this.takePending());
     });
-    sharedMedia.onShared((items) => void this.handleSharedMedia(items));
+    sharedMedia.onComing?.(() => this.wait());
+    sharedMedia.onShared((items) => {
+      this.endWaiting();
+      void this.handleSharedMedia(items);
+    });
     try {
-      const items = await sharedMedia.initial();
+      this.wait();
+      const items = await sharedMedia.initial().finally(() => this.endWaiting());
       if (items.length > 0) {
         log(() => `检测到冷启动分享内容: ${items.length} 个文件`);
         void this.handleSharedMedia(items);
@@ -59,6 +66,12 @@ export class ShareIntentService {
       log(() => `检查初始分享出错: ${printed(error)}`);
     }
     log(() => "分享服务初始化完成");
+  }
+
+  /** Until it has come from the other app, whose user would wait in silence. */
+  private wait() {
+    this.endWaiting();
+    this.endWaiting = comfortWhileWaiting((text) => void this.neighbours.speech().speakText(text, true));
   }
 
   setShareDelegate(delegate: ShareDelegate | undefined) {

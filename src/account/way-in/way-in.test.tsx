@@ -2,15 +2,18 @@ import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { pageRoute } from "../../core/page-route.ts";
 import { setPrintHook } from "../../core/print.ts";
+import { setServiceAddress, settings } from "../../core/settings.ts";
 import type { PhoneOptions } from "../../platform/simulated/phone-options.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { NetworkErrorPage } from "../../ui/network/network-error-page.tsx";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
+import { PushButton } from "../../ui/pieces/push-button.tsx";
 import type { PageProps } from "../../ui/pages/page-context.ts";
 import { showPages } from "../../ui/pages/show-pages.tsx";
 import { AgreementSigningScreen } from "../agreements/agreement-signing-screen.tsx";
 import { AgreementsService } from "../agreements/agreements-service.ts";
 import { startLogin } from "../login/login-fixture.ts";
+import { serviceAddressRoute } from "../service-address/service-address-route.ts";
 import { smsLoginRoute, type SmsLoginResult } from "../login/sms/sms-login-route.ts";
 import { SmsLoginScreen } from "../login/sms/sms-login-screen.tsx";
 import { AuthWrapperV2 } from "./auth-wrapper-v2.tsx";
@@ -23,7 +26,11 @@ import { ServiceProbe } from "./service-probe.ts";
 
 const settingsRoute = pageRoute("/settings");
 
-afterEach(() => void setPrintHook(undefined));
+afterEach(() => {
+  setPrintHook(undefined);
+  setServiceAddress(undefined);
+  Object.assign(settings, { isForDesk: false });
+});
 
 async function startApp(options: Partial<PhoneOptions> = {}) {
   const phone = await createTestPhone(options);
@@ -43,6 +50,9 @@ async function startApp(options: Partial<PhoneOptions> = {}) {
       </AuthWrapperV2>
     ),
     [settingsRoute.name]: () => <h1>设置</h1>,
+    [serviceAddressRoute.name]: ({ close }: PageProps) => (
+      <PushButton onPress={() => (setServiceAddress(undefined), close())}>另一个</PushButton>
+    ),
     [networkErrorRoute.name]: NetworkErrorPage,
     [privacyAgreementRoute.name]: PrivacyAgreementDialog,
     [oneClickLoginErrorRoute.name]: (props: PageProps<LoginError, AfterLoginError>) => (
@@ -108,6 +118,16 @@ test("without a network the login waits, and goes on by itself when it is back",
   phone.pressBack();
   await expect.element(page.getByRole("log")).toHaveTextContent("再按一次返回键退出");
   phone.setOnline(true);
+  await expect.element(title("用户服务协议")).toHaveFocus();
+});
+
+test("in a build for the desk, whoever finds no service there names another one, and the login goes on", async () => {
+  Object.assign(settings, { isForDesk: true });
+  setServiceAddress("https://gone.example");
+  await startApp();
+  await expect.element(title("无法连接互联网")).toHaveFocus();
+  await button("服务地址").click();
+  await button("另一个").click();
   await expect.element(title("用户服务协议")).toHaveFocus();
 });
 

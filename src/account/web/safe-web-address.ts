@@ -5,8 +5,8 @@ import { settings } from "../../core/settings.ts";
  * the schemes that the caller allows besides. Others, "javascript:" first of all, could act as the app itself.
  */
 export function safeWebAddress(address: string, otherSchemes: readonly string[] = []): string | undefined {
-  const url = URL.parse(address);
-  if (!url) return undefined;
+  if (!URL.canParse(address)) return undefined;
+  const url = new URL(address);
   const isSafe =
     url.protocol === "https:" ||
     (url.protocol === "http:" && url.origin === new URL(settings.webBaseUrl).origin) ||

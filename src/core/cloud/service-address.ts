@@ -43,8 +43,9 @@ export function readServiceAddress(text: string): { readonly address: string } |
   // A Chinese keyboard writes wide colons and full stops, a dictation spaces.
   const typed = text.normalize("NFKC").replace(/\s/g, "");
   if (!typed) return { fault: "请输入服务地址" };
-  const url = URL.parse(/^\w+:\/\//.test(typed) ? typed : `https://${typed}`);
-  if (!url?.hostname || url.username || url.password) return { fault: "这不是有效的网址，请检查后再试" };
+  const whole = /^\w+:\/\//.test(typed) ? typed : `https://${typed}`;
+  const url = URL.canParse(whole) && new URL(whole);
+  if (!url || url.username || url.password) return { fault: "这不是有效的网址，请检查后再试" };
   const address = `${url.origin}${url.pathname}`.replace(/\/(api\/?)?$/, "");
   if (url.protocol !== "https:" && address !== builtWebUrl) return { fault: "服务地址要以 https 开头" };
   return { address };

@@ -10,16 +10,24 @@ type HostItem = Partial<HostFile> & { readonly type: SharedMediaItem["type"] };
 /** What other apps share. The host has copied it; the app finds it among its own files. */
 export class AndroidShares implements SharedMedia {
   private readonly shares = new Listeners<SharedMediaItem[]>();
+  private readonly coming = new Listeners<void>();
 
   constructor(
     private readonly host: Host,
     private readonly files: Files,
   ) {
-    host.listen("host/share_events", (items: HostItem[]) => void this.keep(items).then(this.shares.tell, reportError));
+    host.listen("host/share_events", (items: HostItem[]) => {
+      if (items.length === 0) this.coming.tell();
+      else void this.keep(items).then(this.shares.tell, reportError);
+    });
   }
 
   async initial() {
     return this.keep(await this.host.call<HostItem[]>("host/shares", "initial"));
+  }
+
+  onComing(listener: () => void) {
+    return this.coming.add(listener);
   }
 
   onShared(listener: (items: SharedMediaItem[]) => void) {

@@ -42,12 +42,15 @@ const screenReader: Contract = {
   },
 };
 
+const nothing: unknown = expect.toSatisfy((answer) => answer === undefined || answer === null);
+
 const screenReaderFavours: Contract = {
   channel: "accessibility_service",
   cases: {
     "each is answered": [
+      { call: "announceScreenChange", args: { text: "已打开设置" }, answers: nothing },
       ...["cleanupUnlabeledElements", "resetVoiceOverFocus", "stopVoiceOver", "silenceAndClearFocus"].map((call) => {
-        return { call, answers: expect.toSatisfy((answer) => answer === undefined || answer === null) };
+        return { call, answers: nothing };
       }),
     ],
   },
@@ -97,9 +100,9 @@ const haptics: Contract = {
   channel: "native_haptics",
   cases: {
     "each kind is felt without a touch": [
-      { call: "impactFeedback", args: { style: "heavy" }, answers: expect.toSatisfy((answer) => answer == null) },
-      { call: "continuousVibration", args: { duration: 40 }, answers: expect.toSatisfy((answer) => answer == null) },
-      { call: "workingFeedback", answers: expect.toSatisfy((answer) => answer == null) },
+      { call: "impactFeedback", args: { style: "heavy" }, answers: nothing },
+      { call: "continuousVibration", args: { duration: 40 }, answers: nothing },
+      { call: "workingFeedback", answers: nothing },
     ],
   },
 };

@@ -29,7 +29,12 @@ public final class JourneyService extends Service {
                 PendingIntent.FLAG_UPDATE_CURRENT | IMMUTABLE);
         notice.setSmallIcon(R.drawable.ic_notice).setOngoing(true).setContentIntent(back)
                 .setContentTitle(intent.getStringExtra("title")).setContentText(intent.getStringExtra("body"));
-        startForeground(1, notice.build());
+        try {
+            startForeground(1, notice.build());
+        } catch (RuntimeException e) {
+            stopSelf(); // meanwhile the app has left the front, or lost its permission
+            return START_NOT_STICKY;
+        }
         if (awake == null) {
             awake = ((PowerManager) getSystemService(Context.POWER_SERVICE))
                     .newWakeLock(PowerManager.PARTIAL_WAKE_LOCK, "kestrova:journey");

@@ -13,7 +13,10 @@ import org.json.JSONArray;
 import org.json.JSONException;
 import org.json.JSONObject;
 
-/** What other apps share, copied at once: the right to read it ends soon. "initial" answers what started the app; later ones are events. */
+/**
+ * What other apps share, copied at once: the right to read it ends soon. "initial" answers what started the app; later ones are
+ * events, each after an empty one that says that something is coming.
+ */
 final class Shares implements Bridge.Methods, Bridge.Source {
     private final Context context;
     private final MainThread main;
@@ -35,6 +38,7 @@ final class Shares implements Bridge.Methods, Bridge.Source {
     }
 
     void opened(Intent intent) {
+        if (sink != null && !streams(intent).isEmpty()) sink.event(new JSONArray()); // it may lie in the other app's cloud
         take(intent, new Bridge.Sink() {
             @Override public void event(Object items) {
                 if (sink == null) started = (JSONArray) items; // the page isn't there yet
