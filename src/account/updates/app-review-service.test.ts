@@ -20,7 +20,13 @@ async function openReview() {
   const announced: string[] = [];
   const store = new AppStoreService({ device, links, pages, announcer: { announce: (text) => announced.push(text) } });
   const showRatingPrompt = () => store.showRatingPrompt();
-  const review = new AppReviewService({ preferences, http, review: appReview, isCalm: () => moment.isCalm, showRatingPrompt });
+  const review = new AppReviewService({
+    preferences,
+    http,
+    review: appReview,
+    isCalm: () => moment.isCalm,
+    showRatingPrompt,
+  });
   /** The numbers of the uses after which the system's dialog came. */
   const use = async (times: number) => {
     const invited: number[] = [];
