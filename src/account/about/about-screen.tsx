@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { translateKey } from "../../core/language/translations.ts";
+import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
@@ -17,9 +18,10 @@ export function AboutScreen({ menu }: { menu: ServedMenu }) {
   const heading = useRef<HTMLHeadingElement>(null);
   const version = useVersion();
   const rate = () =>
-    new AppStoreService({ ...platform, pages, announcer })
-      .openAppStore()
-      .catch((error: unknown) => showSnackBar(announcer, `无法打开应用市场: ${printed(error)}`));
+    new AppStoreService({ ...platform, pages, announcer }).openAppStore().catch((error: unknown) => {
+      print(() => `AboutScreen: ${printed(error)}`);
+      showSnackBar(announcer, "无法打开应用市场");
+    });
   return (
     <ScreenFrame title={translateKey("A00103")} titleRef={heading} isTitleFirst>
       <ServedMenuView menu={menu} title={heading}>

@@ -2,6 +2,7 @@ import { translateKey } from "../../core/language/translations.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import notice from "../notice.module.css";
 import { accountActionRoute } from "./account-action-route.ts";
 import styles from "./account-deletion-info-screen.module.css";
 
@@ -23,7 +24,7 @@ export function AccountDeletionInfoScreen() {
         </>
       }
     >
-      <div className={styles["information"]}>
+      <div className={`${notice["notice"]} ${styles["information"]}`}>
         <img src={platform.assets.url("assets/image/del_account_info.png")} alt="" />
         <h2>{translateKey("A00112_1")}</h2>
         <p>{lost.map((key) => translateKey(key)).join("\n")}</p>

@@ -12,7 +12,7 @@ import { oneClickLoginErrorRoute } from "./one-click-login-error-route.ts";
 import { privacyAgreementRoute } from "../consent/privacy-agreement-route.ts";
 import type { ServiceProbe } from "./service-probe.ts";
 
-/** While no login runs, the user chooses the next one; `notice` says why the last one stopped. */
+/** While no login runs, the user chooses the next one. `notice` says why the last one ended. */
 export type LoginState = { readonly isWorking: boolean; readonly notice?: string | undefined };
 
 export type LoginEvent = { type: "loginChosen"; provider: AuthProviderName };
@@ -31,11 +31,10 @@ const noNetwork = { title: "无法连接互联网", message: "请检查网络授
 
 /** Time for a page to open and to be read from its start. */
 const pageOpening = 1000;
-/** Time for one to be heard. */
-const sentence = 3000;
+/** Time for what stands on it to be heard. */
+const sentence = 4000;
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
-const textOf = (error: unknown) => (error instanceof Error ? error.message : printed(error));
 
 /**
  * Starts the one-click login by itself and goes over to the login by SMS where that one fails. Whichever way it ends,
@@ -90,7 +89,7 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     try {
       await this.services.authService.initialize();
     } catch (error) {
-      return this.errorPage("服务初始化失败", textOf(error));
+      return this.fault("服务初始化失败", error);
     }
     await this.tellIfExpired();
     await this.waitForExtraRoutes();
@@ -101,8 +100,9 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
   /** A login that began at once would talk over it. */
   private async tellIfExpired() {
     if (this.services.authService.currentState?.errorMessage !== loginExpired) return;
-    this.announcer.announce(loginExpired);
+    this.emit({ isWorking: true, notice: loginExpired });
     await pause(sentence);
+    if (!this.closed) this.emit({ isWorking: true });
   }
 
   /** The SDK's page must not come over others that the user still reads. */
@@ -127,7 +127,7 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
         await authService.initialize();
         return this.afterLogin(await authService.loginWithProvider(provider), failureTitle);
       } catch (error) {
-        return this.errorPage(provider === "sms" ? "短信登录服务异常" : "一键登录服务异常", textOf(error));
+        return this.fault(provider === "sms" ? "短信登录服务异常" : "一键登录服务异常", error);
       }
     };
   }
@@ -143,7 +143,7 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
         print("🔄 LoginScreenV2: 用户要求切换登录方式");
         return this.otherProvider();
       case "providerUnavailable":
-        return this.errorPage(failureTitle ?? "当前登录方式不可用", result.errorMessage);
+        return this.errorPage(failureTitle ?? "当前登录方式不可用", "请换一种方式登录");
       case "networkError":
         return this.errorPage(failureTitle ?? "网络连接异常", "网络连接失败，请检查网络设置");
       case "unknownError":
@@ -179,6 +179,11 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     print("LoginScreenV2: 已跳转过错误页面，抑制重复跳转");
     return { notice: noNetwork.title };
   };
+
+  private fault(title: string, error: unknown): Next {
+    print(() => `LoginScreenV2: ${title}: ${printed(error)}`);
+    return this.errorPage(title, "请稍后再试");
+  }
 
   /** With the network in order the page would say something wrong and close at once: the login is tried again without it. */
   private errorPage(title: string, message: string): Next {

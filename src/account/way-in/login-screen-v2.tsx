@@ -27,7 +27,7 @@ export function LoginScreenV2({ services, ...why }: { services: LoginServices; n
     return () => clearTimeout(timer);
   }, [isWorking, notice]);
 
-  if (isWorking) return <StartupLoadingView label="正在登录" />;
+  if (isWorking) return <StartupLoadingView label="正在登录" notice={notice} />;
   return (
     <main className={styles["choice"]}>
       <h1 ref={title} tabIndex={-1}>

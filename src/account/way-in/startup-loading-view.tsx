@@ -7,8 +7,15 @@ import styles from "./startup-loading-view.module.css";
 
 const patience = 700;
 
+type StartupLoadingViewProps = {
+  /** What is under way. */
+  label?: string;
+  /** What has to be heard first. */
+  notice?: string | undefined;
+};
+
 /** What is seen while the way in finds out where to go next. Whoever can't see it hears it when it takes long. */
-export function StartupLoadingView({ label = "正在启动" }: { /** What is under way. */ label?: string }) {
+export function StartupLoadingView({ label = "正在启动", notice }: StartupLoadingViewProps) {
   const { platform } = useUi();
   const title = useRef<HTMLHeadingElement>(null);
   const [isLong, setLong] = useState(false);
@@ -16,12 +23,12 @@ export function StartupLoadingView({ label = "正在启动" }: { /** What is und
     const timer = setTimeout(() => setLong(true), patience);
     return () => clearTimeout(timer);
   }, []);
-  useWaitingAnnouncement(isLong ? `${label}，请稍候` : undefined);
+  useWaitingAnnouncement(isLong ? (notice ?? `${label}，请稍候`) : undefined);
   useFocusRescue(title, isLong ? label : undefined);
   return (
     <main className={styles["view"]}>
-      <h1 ref={title} tabIndex={-1}>
-        <img src={platform.assets.url("assets/image/Logo.png")} alt="Kestrova" />
+      <h1 ref={title} tabIndex={-1} aria-label="Kestrova">
+        <img src={platform.assets.url("assets/image/Logo.png")} alt="" />
       </h1>
       <ProgressRing label={label} />
     </main>

@@ -1,12 +1,12 @@
 import { useEffect, useState, type ReactNode, type RefObject } from "react";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import styles from "../notice.module.css";
 import { useWaitingAnnouncement } from "../use-waiting-announcement.ts";
 import { useUi, usePage } from "../../ui/pages/page-context.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import type { ServedMenu } from "./served-menu.ts";
-import styles from "./served-menu-view.module.css";
 import type { WebPage } from "./web-page-route.ts";
 
 type ServedMenuViewProps = {

@@ -40,13 +40,15 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", 
 afterEach(() => void vi.useRealTimers());
 
 test("links become targets; what is no link of ours leads nowhere", async () => {
-  const { phone, service, taken, delegate } = await setUp();
+  const { phone, service, taken, delegate, spoken } = await setUp();
   await service.init();
   service.setDelegate(delegate);
   phone.openLink("kestrova://navigation?action=calculate_routes&destination=%E4%BA%BA%E6%B0%91%E5%B9%BF%E5%9C%BA");
   phone.openLink("https://chat");
   phone.openLink("kestrova://elsewhere");
   phone.openLink("not a link");
+  vi.advanceTimersByTime(800);
+  expect(spoken).toEqual(["这个链接打不开"]);
   phone.openQuickAction("open_chat");
   phone.openQuickAction({ intentName: "open_navigation", actionId: "x", params: { a: "b" } });
   service.retryPending();
@@ -84,11 +86,14 @@ test.each([
 });
 
 test("what comes before the main screen, the login or its route waits, the newest of each kind", async () => {
-  const { phone, registry, auth, service, taken, delegate } = await setUp({ link: "kestrova://scan-card" });
+  const { phone, registry, auth, service, taken, delegate, spoken } = await setUp({ link: "kestrova://scan-card" });
   await service.init();
-  await vi.advanceTimersByTimeAsync(1);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(spoken).toEqual([]);
   phone.openLink("kestrova://navigation");
   phone.openLink("kestrova://chat");
+  vi.advanceTimersByTime(800);
+  expect(spoken).toEqual(["进入应用后为您打开"]);
   auth.currentState = { status: "unauthenticated" };
   service.setDelegate(delegate);
   expect(taken).toEqual([]);

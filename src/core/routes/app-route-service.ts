@@ -29,6 +29,7 @@ export class AppRouteService {
   private pendingTarget: AppRouteTarget | undefined;
   private pendingQuickAction: OutsideEntry | undefined;
   private pendingDeepLink: string | undefined;
+  private hasStarted = false;
   private arrival: { timer?: ReturnType<typeof setTimeout>; text?: string | undefined } = {};
 
   constructor(
@@ -51,10 +52,12 @@ export class AppRouteService {
       }
     });
     print("AppRouteService: 已初始化 MethodChannel 监听");
-    this.openWhatStartedTheApp().catch((error: unknown) => {
-      if (error instanceof MissingPluginError) print("AppRouteService: MethodChannel 未就绪（Phase 1 预期行为）");
-      else print(() => `AppRouteService: 读取冷启动入口失败: ${printed(error)}`);
-    });
+    this.openWhatStartedTheApp()
+      .catch((error: unknown) => {
+        if (error instanceof MissingPluginError) print("AppRouteService: MethodChannel 未就绪（Phase 1 预期行为）");
+        else print(() => `AppRouteService: 读取冷启动入口失败: ${printed(error)}`);
+      })
+      .finally(() => (this.hasStarted = true));
   }
 
   private async openWhatStartedTheApp() {
@@ -96,6 +99,7 @@ export class AppRouteService {
     const intent = parseDeepLink(link);
     if (!intent) {
       print(() => `AppRouteService: DeepLink 解析失败: ${link}`);
+      this.tellSoon("这个链接打不开");
       return;
     }
     const target = this.registry.resolve(intent.intentAlias, intent.actionId, intent.params);
@@ -115,13 +119,11 @@ export class AppRouteService {
     const { delegate } = this;
     if (!delegate) {
       print(() => `AppRouteService: delegate 未设置，缓存 pending target: ${printAppRouteTarget(target)}`);
-      this.pendingTarget = target;
-      return;
+      return this.keepForLater(target);
     }
     if (!this.isAppReady()) {
       print(() => `AppRouteService: App 未就绪，缓存 pending target: ${printAppRouteTarget(target)}`);
-      this.pendingTarget = target;
-      return;
+      return this.keepForLater(target);
     }
     print(() => `AppRouteService: 分发导航目标: ${printAppRouteTarget(target)}`);
     // Only the newest target is told: an earlier one is no longer what the user has before them.
@@ -136,6 +138,12 @@ export class AppRouteService {
       arrival.text = text;
       arrival.timer = setTimeout(() => void this.tellArrival(), wait);
     });
+  }
+
+  private keepForLater(target: AppRouteTarget) {
+    this.pendingTarget = target;
+    // Whoever has just started the app is on the way to it.
+    if (this.hasStarted) this.tellSoon("进入应用后为您打开");
   }
 
   /** The user has gone on by themselves: where a route has led them is old news. */
@@ -177,6 +185,11 @@ export class AppRouteService {
     const isReady = this.authStates.currentState?.status === "authenticated";
     print(isReady ? "MainScreen: 应用已就绪" : "MainScreen: 应用未就绪 - 未登录");
     return isReady;
+  }
+
+  private tellSoon(text: string) {
+    clearTimeout(this.arrival.timer);
+    this.arrival = { text, timer: setTimeout(() => void this.tellArrival(), arrivalDelay) };
   }
 
   private async tellArrival() {

@@ -161,7 +161,8 @@ export class AddElevatorBloc extends Bloc<AddElevatorEvent, AddElevatorState> {
       this.surroundings.close(this.buildingId);
     } catch (error) {
       if (work.isOver) return;
-      showSnackBar(this.surroundings.announcer, `保存失败: ${printed(error)}`);
+      log(() => `保存失败: ${printed(error)}`);
+      showSnackBar(this.surroundings.announcer, "保存失败，请重试");
       this.change({ isBusy: false });
     }
   }

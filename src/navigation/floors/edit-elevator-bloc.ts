@@ -1,5 +1,6 @@
 import type { Announcer } from "../../core/announcer.ts";
 import { Bloc, type Work } from "../../core/bloc.ts";
+import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
 import type { BuildingDataService } from "../../positioning/floors/building-data-service.ts";
@@ -79,6 +80,11 @@ export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState>
     this.emit({ ...this.state, ...change });
   }
 
+  private tellFailure(text: string, error: unknown) {
+    print(() => `EditElevatorScreen: ${text}: ${printed(error)}`);
+    showSnackBar(this.surroundings.announcer, text);
+  }
+
   private async load(work: Work<EditElevatorState>) {
     const calibrations = await work.wait(this.services.data.loadCalibrations(this.building.id));
     const floors = [...newestByLabel(calibrations).values()].toSorted((a, b) => b.pressure - a.pressure);
@@ -105,19 +111,19 @@ export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState>
   }
 
   private async leave() {
-    const { announcer, close } = this.surroundings;
+    const { close } = this.surroundings;
     const { nameFault } = this;
     if (nameFault) return this.services.floors.open(networkErrorRoute, nameFault);
     try {
       await this.storeName();
       close("edited");
     } catch (error) {
-      showSnackBar(announcer, `保存失败: ${printed(error)}`);
+      this.tellFailure("保存失败，请重试", error);
     }
   }
 
   private async deleteFloor(label: string) {
-    const { announcer, pages } = this.surroundings;
+    const { pages } = this.surroundings;
     const isMeant = await showConfirmationDialog(pages, {
       title: "删除楼层",
       message: `确定删除${floorName(label)}的校准数据？`,
@@ -133,12 +139,12 @@ export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState>
     } catch (error) {
       const floors = [...this.state.floors, deleted].toSorted((a, b) => b.pressure - a.pressure);
       this.change({ floors });
-      showSnackBar(announcer, `删除失败: ${printed(error)}`);
+      this.tellFailure("删除失败，请重试", error);
     }
   }
 
   private async deleteElevator() {
-    const { announcer, close, pages } = this.surroundings;
+    const { close, pages } = this.surroundings;
     const name = this.state.name.trim() || this.building.name;
     const isMeant = await showConfirmationDialog(pages, {
       title: "删除电梯",
@@ -153,7 +159,7 @@ export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState>
       close("deleted");
     } catch (error) {
       this.change({ isBusy: false });
-      showSnackBar(announcer, `删除失败: ${printed(error)}`);
+      this.tellFailure("删除失败，请重试", error);
     }
   }
 }

@@ -9,7 +9,6 @@ import { whileShown, type Shown } from "../../core/shown.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { BuildingDataService } from "../../positioning/floors/building-data-service.ts";
 import type { Building } from "../../positioning/floors/building.ts";
-
 import type { FloorCalculationService } from "../../positioning/floors/floor-calculation-service.ts";
 import { floorLabelsOf, newestByLabel, type FloorCalibration } from "../../positioning/floors/floor-calibration.ts";
 import type { SoundPlayer } from "../../speech/sounds/sound-player.ts";

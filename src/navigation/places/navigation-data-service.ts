@@ -2,6 +2,7 @@ import type { AuthStates } from "../../core/auth-states.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { userFolder } from "../../core/user-folder.ts";
+import { UserList } from "../../core/user-list.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import {
@@ -21,7 +22,6 @@ import {
   type SearchHistoryItem,
   type VisitedPlace,
 } from "./search-history-item.ts";
-import { UserList } from "./user-list.ts";
 
 const mostFavorites = 100;
 const longestHistory = 20;
@@ -48,12 +48,12 @@ export class NavigationDataService {
     private readonly authStates: AuthStates,
   ) {
     this.favorites = new UserList(files, {
-      ...{ fileName: "favorites.json", name: "收藏地点" },
-      ...{ read: favoriteFromJson, write: favoriteToJson },
+      ...{ fileName: "favorites.json", read: favoriteFromJson, write: favoriteToJson },
+      onDamage: (error) => log(() => `收藏地点有一条无法读取 - ${printed(error)}`),
     });
     this.history = new UserList(files, {
-      ...{ fileName: "search_history.json", name: "搜索历史" },
-      ...{ read: historyItemFromJson, write: historyItemToJson },
+      ...{ fileName: "search_history.json", read: historyItemFromJson, write: historyItemToJson },
+      onDamage: (error) => log(() => `搜索历史有一条无法读取 - ${printed(error)}`),
     });
     this.userId = this.currentUserId;
     authStates.onAuthState(() => void this.followUser());
@@ -198,11 +198,13 @@ export class NavigationDataService {
 
   private async saveFavorites(folder: string, places: readonly FavoritePlace[]) {
     await this.favorites.save(folder, places);
+    log(() => `保存收藏地点 ${places.length} 条`);
     if (this.isCurrent(folder)) this.favoriteListeners.tell(places);
   }
 
   private async saveHistory(folder: string, items: readonly SearchHistoryItem[]) {
     await this.history.save(folder, items);
+    log(() => `保存搜索历史 ${items.length} 条`);
     if (this.isCurrent(folder)) this.historyListeners.tell(items);
   }
 

@@ -1,8 +1,8 @@
 import type { LocationProvider } from "../../positioning/location-provider.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import { SwitchTile } from "../../ui/pieces/switch-tile.tsx";
 import { SettingsSectionTitle } from "./rows/settings-section-title.tsx";
-import { SettingsSwitchRow } from "./rows/settings-switch-row.tsx";
 import styles from "./rows/settings-rows.module.css";
 import { SimulationModeCard } from "./rows/simulation-mode-card.tsx";
 import { SimulationSpeedCard } from "./rows/simulation-speed-card.tsx";
@@ -30,11 +30,11 @@ export function DeveloperModeScreen({ settings, change, provider }: DeveloperMod
         <Icon name="warning" />
         开发者模式仅供测试使用，请勿在实际导航中使用模拟导航功能。
       </p>
-      <SettingsSwitchRow title="开发者模式" description="启用开发测试功能" isOn={developerMode} onChange={switchMode} />
+      <SwitchTile title="开发者模式" description="启用开发测试功能" isOn={developerMode} onChange={switchMode} />
       {developerMode && (
         <>
           <SettingsSectionTitle>导航测试</SettingsSectionTitle>
-          <SettingsSwitchRow
+          <SwitchTile
             title="模拟导航"
             description="使用虚拟位置测试导航功能"
             isOn={useEmulatorNavi}
@@ -59,7 +59,7 @@ export function DeveloperModeScreen({ settings, change, provider }: DeveloperMod
           </p>
           <SettingsSectionTitle>定位测试</SettingsSectionTitle>
           <p className={styles["note"]}>模拟当前位置：在首页地图上长按即可设置。关闭开发者模式自动恢复真实 GPS。</p>
-          <SettingsSwitchRow
+          <SwitchTile
             title="自定义定位对比"
             description="在地图上显示蓝色融合定位标记，与SDK定位点对比"
             isOn={useCustomPositioning}

@@ -1,7 +1,7 @@
 import { deviationAngles } from "../../core/configuration/navigation-config.ts";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import { SwitchTile } from "../../ui/pieces/switch-tile.tsx";
 import { SettingsChoiceList } from "./rows/settings-choice-list.tsx";
-import { SettingsSwitchRow } from "./rows/settings-switch-row.tsx";
 import styles from "./rows/settings-rows.module.css";
 import type { EditedSettings } from "./use-navigation-settings.ts";
 
@@ -18,7 +18,7 @@ export function DeviationAlertSettingsScreen({ settings, change }: EditedSetting
   const { enableDeviationAlert, deviationAngle } = settings;
   return (
     <ScreenFrame title="方向偏离提醒">
-      <SettingsSwitchRow
+      <SwitchTile
         title="开启方向偏离提醒"
         description="行走方向偏离路线时语音提醒"
         isOn={enableDeviationAlert}

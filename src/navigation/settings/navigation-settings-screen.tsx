@@ -2,9 +2,9 @@ import type { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { mapStyleTypes, mapTrackingModes, shakeBroadcastModes } from "../../core/configuration/navigation-config.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import { SwitchTile } from "../../ui/pieces/switch-tile.tsx";
 import { SettingsLinkRow } from "./rows/settings-link-row.tsx";
 import { SettingsSectionTitle } from "./rows/settings-section-title.tsx";
-import { SettingsSwitchRow } from "./rows/settings-switch-row.tsx";
 import { navigationSettingRoute, type SettingsPageName } from "./settings-route.ts";
 import { useNavigationSettings } from "./use-navigation-settings.ts";
 
@@ -28,19 +28,19 @@ export function NavigationSettingsScreen({ config }: { config: ConfigManager }) 
         value={enableDeviationAlert ? `偏离${deviationAngle}°时提醒` : "已关闭"}
         onPress={open("DeviationAlertSettingsScreen")}
       />
-      <SettingsSwitchRow
+      <SwitchTile
         title="开始时校准方向"
         description="导航开始前先引导您转向正确方向"
         isOn={settings.calibrateDirectionOnStart}
         onChange={(isOn) => void change({ calibrateDirectionOnStart: isOn })}
       />
-      <SettingsSwitchRow
+      <SwitchTile
         title="震动反馈"
         description="转弯、偏离、到达时震动提示"
         isOn={settings.enableVibration}
         onChange={(isOn) => void change({ enableVibration: isOn })}
       />
-      <SettingsSwitchRow
+      <SwitchTile
         title="朝向度数"
         description={settings.compassSpeakDegrees ? '播报"东北，45度"' : '仅播报"东北"'}
         isOn={settings.compassSpeakDegrees}

@@ -1,11 +1,11 @@
 import { poiBroadcastDistances } from "../../core/configuration/navigation-config.ts";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import { SwitchTile } from "../../ui/pieces/switch-tile.tsx";
 import { poiCategories, togglePoiCategory } from "../places/along-the-way/poi-categories.ts";
 import { PoiCategoryCheckRow } from "./rows/poi-category-check-row.tsx";
 import { SettingsChoiceList } from "./rows/settings-choice-list.tsx";
 import styles from "./rows/settings-rows.module.css";
 import { SettingsSectionTitle } from "./rows/settings-section-title.tsx";
-import { SettingsSwitchRow } from "./rows/settings-switch-row.tsx";
 import type { EditedSettings } from "./use-navigation-settings.ts";
 
 const ranges = poiBroadcastDistances.map((metres) => ({ value: metres, title: `${metres}米` }));
@@ -17,7 +17,7 @@ export function PoiBroadcastSettingsScreen({ settings, change }: EditedSettings)
   const hasAll = poiTypeFilterMode === "all";
   return (
     <ScreenFrame title="沿途播报设置">
-      <SettingsSwitchRow
+      <SwitchTile
         title="启用沿途播报"
         description={enablePoiBroadcast ? "正在播报周边地点和道路" : "开启后自动播报周边信息"}
         isOn={enablePoiBroadcast}
@@ -26,7 +26,7 @@ export function PoiBroadcastSettingsScreen({ settings, change }: EditedSettings)
       {enablePoiBroadcast && (
         <>
           <SettingsSectionTitle>播报内容</SettingsSectionTitle>
-          <SettingsSwitchRow
+          <SwitchTile
             title="播报方位"
             description="播报地点在左边还是右边"
             isOn={poiBroadcastDirection}

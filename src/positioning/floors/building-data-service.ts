@@ -1,11 +1,11 @@
 import type { AuthStates } from "../../core/auth-states.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { UserList } from "../../core/user-list.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import { buildingFromJson, type Building } from "./building.ts";
 import { floorFolder } from "./delete-floor-files.ts";
-import { FloorFile } from "./floor-file.ts";
 import { floorCalibrationFromJson, type FloorCalibration } from "./floor-calibration.ts";
 
 type BuildingChange = Partial<Pick<Building, "name" | "lastVisitedAt" | "lastTargetLabel">>;
@@ -17,8 +17,8 @@ const log = (line: () => string) => print(() => `BuildingDataService: ${line()}`
  * What can't be read is empty; a change that fails says so to whoever asked for it.
  */
 export class BuildingDataService {
-  private readonly buildings: FloorFile<Building>;
-  private readonly calibrations: FloorFile<FloorCalibration>;
+  private readonly buildings: UserList<Building>;
+  private readonly calibrations: UserList<FloorCalibration>;
   private readonly userListeners = new Listeners<void>();
   private last: Promise<unknown> = Promise.resolve();
   private userId: string | undefined;
@@ -27,12 +27,12 @@ export class BuildingDataService {
     private readonly files: Files,
     private readonly authStates: AuthStates,
   ) {
-    this.buildings = new FloorFile(files, {
+    this.buildings = new UserList(files, {
       fileName: "buildings.json",
       read: buildingFromJson,
       onDamage: (error) => log(() => `加载建筑列表失败 - ${printed(error)}`),
     });
-    this.calibrations = new FloorFile(files, {
+    this.calibrations = new UserList(files, {
       fileName: "calibrations.json",
       read: readCalibration,
       onDamage: (error) => log(() => `加载校准点失败 - ${printed(error)}`),

@@ -4,6 +4,8 @@ import { usePage } from "../pages/page-context.ts";
 
 const afterEntrance = 100;
 const withoutEntrance = 300;
+/** How often one looks for an element whose scripts are still on their way. */
+const lookout = 100;
 /** How often anybody has been led somewhere. */
 let requests = 0;
 
@@ -39,15 +41,14 @@ export function useAccessibilityFocus(target: RefObject<HTMLElement | null>) {
     for (const press of ["pointerdown", "keydown"]) {
       addEventListener(press, () => (hasPressed = true), { capture: true, signal: presses.signal });
     }
-    const timer = setTimeout(
-      () => {
-        presses.abort();
-        // Whoever has pressed something by now stays there.
-        const stays = (hasPressed && document.activeElement !== document.body) || wasLed();
-        if (!stays) requestAccessibilityFocus(target.current);
-      },
-      hasEntrance.current ? afterEntrance : withoutEntrance,
-    );
+    const lead = () => {
+      if (!target.current) return void (timer = setTimeout(lead, lookout));
+      presses.abort();
+      // Whoever has pressed something by now stays there.
+      const stays = (hasPressed && document.activeElement !== document.body) || wasLed();
+      if (!stays) requestAccessibilityFocus(target.current);
+    };
+    let timer = setTimeout(lead, hasEntrance.current ? afterEntrance : withoutEntrance);
     return () => {
       presses.abort();
       clearTimeout(timer);

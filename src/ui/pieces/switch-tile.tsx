@@ -2,7 +2,7 @@ import styles from "./switch-tile.module.css";
 
 type SwitchTileProps = { title: string; description: string; isOn: boolean; onChange: (isOn: boolean) => void };
 
-/** A switch with its name and what it does, as one control. */
+/** A setting that is on or off: switch, name and what it does are one control. */
 export function SwitchTile({ title, description, isOn, onChange }: SwitchTileProps) {
   return (
     <div className={styles["tile"]}>
@@ -16,7 +16,7 @@ export function SwitchTile({ title, description, isOn, onChange }: SwitchTilePro
         onChange={(event) => onChange(event.target.checked)}
       />
       <span className={styles["texts"]} aria-hidden="true">
-        <span className={styles["title"]}>{title}</span>
+        {title}
         <span className={styles["description"]}>{description}</span>
       </span>
       <span className={styles["track"]} />

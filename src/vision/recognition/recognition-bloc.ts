@@ -146,6 +146,8 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
   private async becomeVisible() {
     log("页面变为可见");
     this.change({ isVisible: true });
+    // Also where there is no camera: whoever goes from mode to mode with them would be held there.
+    this.volumeKeys.register();
     await this.adjustCamera();
     if (this.state.isVisible) this.surroundings.tab.ready();
   }

@@ -128,7 +128,7 @@ test("a route reaches its page once that is shown, or says why not", async () =>
 });
 
 test("light and zoom go with the tab and come back with it; a mode without a camera puts it out", async () => {
-  const { camera, shown, openRoute } = await showRecognition(["imageRecognition", "floorDetection"]);
+  const { camera, config, press, shown, openRoute } = await showRecognition(["imageRecognition", "floorDetection"]);
   await page.getByRole("button", { name: "闪光灯已关闭" }).click();
   await expect.element(page.getByRole("button", { name: "闪光灯已打开" })).toBeVisible();
   const zoom = page.getByRole("slider", { name: "变焦" });
@@ -145,6 +145,10 @@ test("light and zoom go with the tab and come back with it; a mode without a cam
   openRoute("floorDetection");
   await expect.poll(() => camera.isCameraReady).toBe(false);
   await expect.element(zoom).not.toBeInTheDocument();
-  openRoute("imageRecognition");
+  // The volume keys lead on from there, also after another tab.
+  await config.updateConfigDomain("shortcut", { recognitionVolumeUpAction: "nextRecognitionType" });
+  shown.set(false);
+  shown.set(true);
+  await press("volumeUp");
   await expect.element(zoom).toHaveAttribute("aria-valuetext", "2.0倍变焦");
 });

@@ -7,6 +7,7 @@ import { useArrivalAnnouncement } from "../../../ui/behaviours/use-arrival-annou
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useFocusRescue } from "../../../ui/behaviours/use-focus-rescue.ts";
 import { useShown } from "../../../ui/behaviours/use-shown.ts";
+import styles from "../../notice.module.css";
 import { useWaitingAnnouncement } from "../../use-waiting-announcement.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../../ui/pieces/progress-ring.tsx";
@@ -15,7 +16,6 @@ import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { OptionList } from "../options/option-list.tsx";
 import { chooseOption } from "../options/option-sheet.tsx";
 import { SettingsRow } from "../settings-row.tsx";
-import styles from "./voice-settings-screen.module.css";
 
 type VoiceSettingsScreenProps = { voiceManager: DeviceSpeechVoiceManager; config: ConfigManager };
 
@@ -39,7 +39,9 @@ export function VoiceSettingsScreen({ voiceManager, config }: VoiceSettingsScree
     const options = engines.map(({ name, label }) => ({ value: name, title: label }));
     const chosen = await chooseOption(pages, { title: engineTitle, options, selected: selectedEngine?.name });
     const engine = engines.find(({ name }) => name === chosen);
-    if (engine && engine.name !== selectedEngine?.name) bloc.add({ type: "engineChosen", engine });
+    // After a failure the same one is another try.
+    if (engine && (engine.name !== selectedEngine?.name || errorMessage !== undefined))
+      bloc.add({ type: "engineChosen", engine });
   };
   const chooseVoice = (id: string) => {
     const voice = voices.find((one) => one.id === id);

@@ -123,7 +123,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
       }
       work.emit({ ...this.state, loading: false, selectedEngine: engine, voices, selectedVoice: voice });
     } catch (error) {
-      if (!work.isOver) work.emit({ ...this.state, loading: false, errorMessage: messageOf(error, "初始化失败: ") });
+      if (!work.isOver) work.emit({ ...this.state, loading: false, errorMessage: messageOf(error, "初始化失败") });
     }
   }
 
@@ -149,7 +149,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
       const voices = await work.wait(this.services.voiceManager.getVoices());
       return [...voices].sort((one, other) => (one.displayName < other.displayName ? -1 : 1));
     } catch (error) {
-      throw new Error(`加载语音列表失败: ${printed(error)}`, { cause: error });
+      throw new ListFailure(printed(error), { cause: error });
     }
   }
 
@@ -208,7 +208,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
       work.emit({ ...this.state, loading: false, selectedEngine, voices, selectedVoice: voice });
       announcer.announce(notice);
     } catch (error) {
-      if (!work.isOver) work.emit({ ...this.state, loading: false, errorMessage: messageOf(error, "切换引擎失败: ") });
+      if (!work.isOver) work.emit({ ...this.state, loading: false, errorMessage: messageOf(error, "切换引擎失败") });
     }
   }
 
@@ -240,6 +240,13 @@ function ownEngineFirst(engines: readonly EngineInfo[]) {
 
 const isSuperseded = (error: unknown) => error instanceof AppException && error.code === supersededCode;
 
-/** A message that says already what failed stays as it is. */
-const messageOf = (error: unknown, prefix: string) =>
-  error instanceof Error && error.message.startsWith("加载语音列表失败") ? error.message : prefix + printed(error);
+/** For ears: why it failed stands in the log. */
+function messageOf(error: unknown, otherwise: string) {
+  const what = error instanceof ListFailure ? error.what : otherwise;
+  print(() => `${what}: ${printed(error)}`);
+  return `${what}，请重试`;
+}
+
+class ListFailure extends Error {
+  readonly what = "加载语音列表失败";
+}

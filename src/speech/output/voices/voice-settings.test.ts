@@ -114,7 +114,7 @@ test("a list of voices that can't be loaded is told, and can be asked for again"
   speech.channels.provide("tts_plugin", { getVoices: () => Promise.reject(new Error("broken")) });
   const { bloc } = openVoices(speech);
   await vi.waitFor(() =>
-    expect(bloc.state).toMatchObject({ loading: false, errorMessage: "加载语音列表失败: Error: broken" }),
+    expect(bloc.state).toMatchObject({ loading: false, errorMessage: "加载语音列表失败，请重试" }),
   );
   speech.channels.provide("tts_plugin", { getVoices: () => [{ name: "小云", locale: "zh-CN" }] });
   bloc.add({ type: "loadRequested" });

@@ -1,16 +1,13 @@
-import { useEffect, useRef, useState } from "react";
-import { Button, Dialog, Popover } from "react-aria-components";
+import { useEffect, useRef } from "react";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import type {
   AccessibilityServiceHelper,
   ScreenReaderState,
 } from "../../../core/screen-reader/accessibility-service-helper.ts";
-import { useBack } from "../../../ui/behaviours/use-back.ts";
-import { useShownChange } from "../../../ui/behaviours/use-shown.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
-import { CyclingChoice } from "../../../ui/pieces/cycling-choice.tsx";
+import { ChoiceWithList } from "../../../ui/pieces/choice-with-list.tsx";
 import styles from "./recognition-mode-selector.module.css";
 
 type RecognitionMode<Mode extends string> = { readonly mode: Mode; readonly label: string };
@@ -26,59 +23,28 @@ type RecognitionModeSelectorProps<Mode extends string> = {
 /** What the camera is used for. A screen reader swipes through the modes on one node; a tap shows them all. */
 export function RecognitionModeSelector<Mode extends string>(props: RecognitionModeSelectorProps<Mode>) {
   const { items, selected, onChange } = props;
-  const [isExpanded, setExpanded] = useState(false);
-  const button = useRef<HTMLDivElement>(null);
   const announce = useAnnouncement(props);
-  useShownChange((isShown) => isShown || setExpanded(false));
-
   const selectedIndex = items.findIndex(({ mode }) => mode === selected);
   const step = (index: number) => {
     const { mode, label } = items[index]!;
     announce(label);
     onChange(mode);
   };
-  const choose = (mode: Mode) => {
-    setExpanded(false);
-    onChange(mode);
-  };
   return (
-    <div ref={button} className={styles["selector"]}>
-      <CyclingChoice
-        label="识别模式"
-        options={items.map(({ label }) => label)}
-        selectedIndex={selectedIndex}
-        onSelect={step}
-        onPress={() => setExpanded(true)}
-      >
-        <p className={styles["selected"]}>
-          {items[Math.max(selectedIndex, 0)]?.label}
-          <Icon name="expand" size={20} />
-        </p>
-      </CyclingChoice>
-      <Popover triggerRef={button} isOpen={isExpanded} onOpenChange={setExpanded} placement="bottom start" offset={0}>
-        <Dialog aria-label="识别模式" className={styles["list"]!}>
-          <ClosedByBack close={() => setExpanded(false)} />
-          {items.map(({ mode, label }) => (
-            <Button
-              key={mode}
-              className={styles["row"]!}
-              autoFocus={mode === selected}
-              aria-current={mode === selected}
-              onPress={() => choose(mode)}
-            >
-              {label}
-              {mode === selected && <Icon name="check" size={28} />}
-            </Button>
-          ))}
-        </Dialog>
-      </Popover>
-    </div>
+    <ChoiceWithList
+      className={styles["selector"]}
+      label="识别模式"
+      options={items.map(({ label }) => label)}
+      selectedIndex={selectedIndex}
+      onStep={step}
+      onChoose={(index) => onChange(items[index]!.mode)}
+    >
+      <p className={styles["selected"]}>
+        {items[Math.max(selectedIndex, 0)]?.label}
+        <Icon name="expand" size={20} />
+      </p>
+    </ChoiceWithList>
   );
-}
-
-function ClosedByBack({ close }: { close: () => void }) {
-  useBack(close);
-  return null;
 }
 
 /** Some screen readers don't say the new value of what was adjusted. */
