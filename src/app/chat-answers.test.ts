@@ -186,7 +186,7 @@ describe("an answer falls silent at once", () => {
   });
 
   test("interrupted before its first word, it leaves nothing, and the next question says so", async () => {
-    const { ask, addFault, texts, answered, bloc, phone, spoken } = await openChat();
+    const { ask, addFault, texts, answered, bloc, phone } = await openChat();
     await addFault({ stream: { silenceBefore: 5000 } });
     ask("前面是什么？");
     await until(() => phone.log.some((line) => /^Response: 200 .*v1\/chat$/.test(line)));
