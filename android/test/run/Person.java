@@ -14,6 +14,10 @@ class Person {
 
     /** Starts the app as the launcher does. It ends with whoever runs it. */
     static void open() throws Exception {
+        Thread.currentThread().setUncaughtExceptionHandler((thread, error) -> {
+            error.printStackTrace();
+            System.exit(1);
+        });
         Thread desk = new Thread(() -> {
             try { while (System.in.read() >= 0); } catch (java.io.IOException e) { /* gone, too */ }
             System.exit(1);
