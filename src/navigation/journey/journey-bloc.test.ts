@@ -151,6 +151,18 @@ test("stairs ahead are told also to somebody who hasn't found the direction yet"
   expect(spoken()).toEqual(["前方阶梯", "手机卫星定位信号弱，请注意周围环境"]);
 });
 
+test("nobody is asked to turn a phone that is in a pocket", async () => {
+  const { engine } = await setOut();
+  speech.phone.toBackground();
+  engine.tell("calibrationHint", { dev: 90 });
+  await seconds(5);
+  expect(spoken()).toEqual(["Kestrova持续为你导航"]);
+  speech.phone.toForeground();
+  engine.tell("calibrationHint", { dev: 90 });
+  await seconds(5);
+  expect(spoken()).toHaveLength(2);
+});
+
 test("an arrival is told, whatever comes between, and is the last word of the way", async () => {
   const { engine } = await setOut();
   engine.tell("approachingLinkTurn", turnAhead(30));
