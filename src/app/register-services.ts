@@ -39,7 +39,6 @@ export function registerServices(registry: ServiceRegistry, platform: Platform) 
     (get) =>
       new ShareIntentService({
         ...{ sharedMedia: platform.sharedMedia, files: platform.files, auth: get(authStatesKey) },
-        app: get(AppInFront),
         speech: () => get(userSpeechKey),
         openPhotos: () =>
           get(FeatureModules)

@@ -5,7 +5,6 @@ import type { SharedPhotos } from "../../core/shared-photos.ts";
 import type { SharedMedia } from "../../platform/shared-media.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { ShareIntentService } from "./share-intent-service.ts";
-import { alwaysShown } from "../../core/shown.ts";
 
 const hints = { A00166: "请稍等", A00193: "请先登录", A00201: "打不开" };
 
@@ -37,7 +36,6 @@ async function start(status: SignInState["status"], share: "photo"[] = [], playe
       sharedMedia,
       files,
       auth,
-      app: alwaysShown,
       speech: () => ({ speakText: (text) => void said.push(text), stopAllSpeech: async () => {} }),
     },
     openPhotos: async () => photos,

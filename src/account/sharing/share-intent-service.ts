@@ -3,12 +3,10 @@ import { translateKey, type TextKey } from "../../core/language/translations.ts"
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { unreadableShare, type SharedPhotos } from "../../core/shared-photos.ts";
-import type { Shown } from "../../core/shown.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { SharedMedia, SharedMediaItem } from "../../platform/shared-media.ts";
 import type { Files } from "../../platform/stores/files.ts";
-import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 
 /** Opens a shared picture, which belongs to it from then on. */
 export interface ShareDelegate {
@@ -19,7 +17,6 @@ type Neighbours = {
   readonly sharedMedia: SharedMedia;
   readonly files: Files;
   readonly auth: AuthStates;
-  readonly app: Shown;
   readonly speech: () => UserSpeech;
   /** They come with the pages that show photos. */
   readonly openPhotos: () => Promise<SharedPhotos>;
@@ -110,12 +107,6 @@ export class ShareIntentService {
 
   private async openImage(item: SharedMediaItem) {
     const number = ++this.count;
-    const { app, speech } = this.neighbours;
-    // A large photo takes its time.
-    const endComfort = comfortWhileWaiting(
-      (text) => void speech().speakText(text),
-      () => app.isShown,
-    );
     try {
       const photos = await this.neighbours.openPhotos();
       const refusal = await photos.refusalOf(item);
@@ -130,8 +121,6 @@ export class ShareIntentService {
     } catch (error) {
       log(() => `处理分享图片出错: ${printed(error)}`);
       this.speakHint(unreadableShare);
-    } finally {
-      endComfort();
     }
   }
 

@@ -17,7 +17,6 @@ import { ImageFormatHelper } from "../../vision/images/image-format-helper.ts";
 import { ImageWork } from "../../vision/images/image-work.ts";
 import { featureList } from "../feature-list.ts";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
-import { alwaysShown } from "../../core/shown.ts";
 
 /** What the main screen works with, on a test phone whose user is signed in. */
 export async function createTestServices({ platform }: SimulatedPhone) {
@@ -42,7 +41,7 @@ export async function createTestServices({ platform }: SimulatedPhone) {
   const routes = new AppRouteService(routeRegistry, platform.channels, auth, speech);
   await routes.init();
   const sharing = new ShareIntentService({
-    ...{ sharedMedia: platform.sharedMedia, files, auth, app: alwaysShown, speech: () => speech },
+    ...{ sharedMedia: platform.sharedMedia, files, auth, speech: () => speech },
     openPhotos: async () =>
       new SharedPhotoCheck(files, new ImageFormatHelper(files), new ImageCompressHelper(files, new ImageWork())),
   });
