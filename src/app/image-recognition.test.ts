@@ -259,7 +259,7 @@ test("whoever takes the next photo hears nothing more of the one before", async 
   phone.speechSpeed = 0.5;
   await addFault({ pieces: ["一扇蓝色的门，", "关着。"] });
   tap();
-  const first = () => phone.spoken.find(({ text }) => text.startsWith("一扇"));
+  const first = () => phone.spoken.find(({ text }) => text !== "请稍等");
   await until(() => first() !== undefined);
   tap();
   await reached("ImageRecognitionCapturing");

@@ -17,16 +17,18 @@ const nextMode = (page: Page) =>
     const start = performance.now();
     modes.stepUp();
     modes.dispatchEvent(new Event("input", { bubbles: true }));
-    // A mode without a camera has none.
-    while (performance.now() - start < 3000) {
+    const films = new Set<HTMLVideoElement>();
+    let isLive = false;
+    // A mode without a camera has none, and a question for a permission may come between.
+    while (!isLive && performance.now() - start < 3000) {
       const now = film();
-      if (now && now !== before) {
-        await new Promise((resolve) => now.requestVideoFrameCallback(resolve));
-        return performance.now() - start;
+      if (now && now !== before && !films.has(now)) {
+        films.add(now);
+        now.requestVideoFrameCallback(() => (isLive = true));
       }
       await new Promise(requestAnimationFrame);
     }
-    return undefined;
+    return isLive ? performance.now() - start : undefined;
   });
 
 /** The same numbers each time. */

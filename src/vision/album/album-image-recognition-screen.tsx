@@ -130,8 +130,10 @@ function TypedQuestion({ bloc, field }: BarProps & { field: RefObject<HTMLInputE
       className={styles["typed"]}
       onSubmit={(event) => {
         event.preventDefault();
+        // Whoever sends nothing hears again what is wanted.
+        if (text.trim() === "") return field.current?.focus();
         bloc.add({ type: "QuestionTyped", text });
-        if (text.trim() !== "") setText("");
+        setText("");
       }}
     >
       <TextField aria-label={translateKey("A00191")} value={text} onChange={setText} maxLength={longestQuestion}>
