@@ -216,6 +216,21 @@ describe("an answer falls silent at once", () => {
   });
 });
 
+test("who leaves before the first word hears the answer on their return, whether it has come or not", async () => {
+  const { ask, addFault, phone, show, spoken, answered } = await openChat();
+  for (const isThere of [false, true]) {
+    await addFault({ stream: { pieces: ["前面是门。"], silenceBefore: 1500 } });
+    ask("前面是什么？");
+    const end = answered();
+    await show(false);
+    if (isThere) await end;
+    await show();
+    await expect.poll(() => spoken().filter((text) => text === "前面是门。")).toHaveLength(isThere ? 2 : 1);
+    await end;
+    await until(() => phone.spoken.every(({ state }) => state !== "speaking"));
+  }
+});
+
 test("the service is told the question once, the session, and the conversation before it", async () => {
   const { ask, addFault, texts, answered, phone } = await openChat();
   await addFault({ ...quickAnswer, times: 2 });

@@ -11,6 +11,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
 import type { ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
+import { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { joinResultTexts, type ChatMessage } from "../../conversations/messages/chat-message.ts";
 import type { Platform } from "../../platform/platform.ts";
 import type { SystemSound } from "../../speech/sounds/system-sound.ts";
@@ -49,6 +50,8 @@ export type AiChatSurroundings = {
 
 /** As many messages are loaded at a time, and kept while nobody looks. */
 const pageLength = 10;
+/** An answer that came longer ago, in milliseconds, is no news any more to who comes back. */
+const freshness = 5 * 60_000;
 
 const log = (line: string | (() => string)) => print(() => `AiChatBloc: ${typeof line === "string" ? line : line()}`);
 
@@ -67,6 +70,8 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   private held: HeldQuestion | undefined;
   /** A spoken question was lost while nobody was here to hear of it. */
   private isCutOff = false;
+  /** The user left before the first word of the answer. */
+  private isUnheard = false;
   /** The page that tells of an error comes with its words. */
   private isTelling = false;
 
@@ -180,12 +185,24 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     this.isLeft = false;
     this.change({ isPageVisible: true, visits: this.state.visits + (wasLeft ? 1 : 0) });
     if (this.isCutOff) this.say("刚才的提问中断了，请再问一次");
+    else if (this.isUnheard) this.readUnheard();
     this.isCutOff = false;
+    this.isUnheard = false;
     if (wasLeft && !this.state.isLoaded && !this.early) void this.loadInitialMessages();
+  }
+
+  /** As much of the answer as has come, and the rest as it comes. */
+  private readUnheard() {
+    const latest = this.state.messages.at(-1)?.message;
+    if (latest instanceof AgentMessage && Date.now() - Number(latest.id) < freshness) {
+      this.userAgent.onUserAgentMessage(latest);
+    }
+    if (this.state.isWaiting) this.userAgent.speakText(translateKey("A00166"));
   }
 
   private hide(hiddenBy: HiddenBy) {
     log("页面可见性变化: false");
+    this.isUnheard ||= this.state.isWaiting;
     const { press } = this.state;
     // What has been said already is still asked.
     if (press !== "recognizing") {
@@ -211,6 +228,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     this.early = undefined;
     this.sentText = "";
     this.question = undefined;
+    this.isUnheard = false;
     this.emit({ ...initialChatState, isPageVisible, visits, isKeyboardVisible });
     if (isPageVisible) void this.loadInitialMessages();
   }
