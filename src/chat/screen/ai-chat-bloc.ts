@@ -11,7 +11,6 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
 import type { ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
-import { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { joinResultTexts, type ChatMessage } from "../../conversations/messages/chat-message.ts";
 import type { Platform } from "../../platform/platform.ts";
 import type { SystemSound } from "../../speech/sounds/system-sound.ts";
@@ -21,6 +20,7 @@ import type { ChatAgent } from "../chat-agent.ts";
 import { HeldQuestion } from "../input/held-question.ts";
 import type { ShownMessage } from "../messages/shown-message.ts";
 import { PhotoInput } from "../photos/photo-input.ts";
+import { readUnheardAnswer } from "./read-unheard-answer.ts";
 import {
   initialChatState,
   type AiChatEvent,
@@ -50,8 +50,6 @@ export type AiChatSurroundings = {
 
 /** As many messages are loaded at a time, and kept while nobody looks. */
 const pageLength = 10;
-/** An answer that came longer ago, in milliseconds, is no news any more to who comes back. */
-const freshness = 5 * 60_000;
 
 const log = (line: string | (() => string)) => print(() => `AiChatBloc: ${typeof line === "string" ? line : line()}`);
 
@@ -68,7 +66,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   /** What the user waits for an answer to. */
   private question: { readonly command: Command; readonly typed: string; readonly takesPlace: boolean } | undefined;
   private held: HeldQuestion | undefined;
-  /** A spoken question was lost while nobody was here to hear of it. */
+  /** A question was lost while nobody was here to hear of it. */
   private isCutOff = false;
   /** The user left before the first word of the answer. */
   private isUnheard = false;
@@ -185,19 +183,10 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     this.isLeft = false;
     this.change({ isPageVisible: true, visits: this.state.visits + (wasLeft ? 1 : 0) });
     if (this.isCutOff) this.say("刚才的提问中断了，请再问一次");
-    else if (this.isUnheard) this.readUnheard();
+    else if (this.isUnheard) readUnheardAnswer(this.userAgent, this.state);
     this.isCutOff = false;
     this.isUnheard = false;
     if (wasLeft && !this.state.isLoaded && !this.early) void this.loadInitialMessages();
-  }
-
-  /** As much of the answer as has come, and the rest as it comes. */
-  private readUnheard() {
-    const latest = this.state.messages.at(-1)?.message;
-    if (latest instanceof AgentMessage && Date.now() - Number(latest.id) < freshness) {
-      this.userAgent.onUserAgentMessage(latest);
-    }
-    if (this.state.isWaiting) this.userAgent.speakText(translateKey("A00166"));
   }
 
   private hide(hiddenBy: HiddenBy) {
@@ -405,6 +394,8 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     // Nobody should have to type a question again that got nowhere.
     this.change({ draft: this.state.draft || this.sentText, isWaiting: false });
     this.sentText = "";
+    // Who was waiting hears of it when they come back.
+    this.isCutOff ||= this.isUnheard;
     if (!this.state.isPageVisible) return;
     this.isTelling = true;
     this.change({ error });
