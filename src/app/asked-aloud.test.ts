@@ -194,7 +194,7 @@ describe("a question that is cut off costs one sentence at most, and the next on
     const before = phone.spoken.length;
     await way(chat);
     // What was asked in full may still be answered, and who waits long is asked to.
-    const answers = ["请稍等", ...(isUnderstood ? answer.pieces : [])];
+    const answers = ["请稍等", ...(isUnderstood ? [...answer.pieces, answer.pieces.join("")] : [])];
     const heard = () =>
       [...phone.spoken.slice(before).map(({ text }) => text), ...chat.announced].filter(
         (text) => !answers.includes(text),

@@ -216,6 +216,36 @@ describe("an answer falls silent at once", () => {
   });
 });
 
+test("who hears nothing in the middle of an answer is asked to wait", async () => {
+  const { ask, addFault, spoken } = await openChat();
+  await addFault({ stream: { pieces: ["前面是一扇门。", "门是关着的。"], silenceAfter: { piece: 1, ms: 6000 } } });
+  ask("前面是什么？");
+  await expect.poll(spoken, { timeout: 30_000 }).toContain("门是关着的。");
+  expect(spoken().slice(0, 2)).toEqual(["前面是一扇门。", "请稍等"]);
+});
+
+test("who leaves before the first word hears the answer on their return, whether it has come or not", async () => {
+  const { ask, addFault, phone, show, spoken, answered } = await openChat();
+  for (const isThere of [false, true]) {
+    await addFault({ stream: { pieces: ["前面是门。"], silenceBefore: 1500 } });
+    ask("前面是什么？");
+    const end = answered();
+    await show(false);
+    if (isThere) await end;
+    await show();
+    await expect.poll(() => spoken().filter((text) => text === "前面是门。")).toHaveLength(isThere ? 2 : 1);
+    await end;
+    await until(() => phone.spoken.every(({ state }) => state !== "speaking"));
+  }
+  await addFault({ status: 500 });
+  ask("前面是什么？");
+  const end = answered();
+  await show(false);
+  await end;
+  await show();
+  await expect.poll(() => spoken().at(-1)).toBe("刚才的提问中断了，请再问一次");
+});
+
 test("the service is told the question once, the session, and the conversation before it", async () => {
   const { ask, addFault, texts, answered, phone } = await openChat();
   await addFault({ ...quickAnswer, times: 2 });

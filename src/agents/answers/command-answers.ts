@@ -47,14 +47,17 @@ export class CommandAnswers {
     const { command, task, result, service, prepare, describe } = work;
     // Nobody waits for the answer any more.
     const signal = AbortSignal.any([command.signal, task.signal]);
+    const endComfort = this.comfort(command);
+    signal.addEventListener("abort", endComfort);
     try {
       const request = await prepare(signal);
       signal.throwIfAborted();
-      const length = await this.answer(request, signal, work);
+      const length = await this.answer(request, signal, work, endComfort);
       print(() => `${service.name}: 流处理完成，总长度: ${length}`);
       result.markOk();
       return "completed";
     } catch (error) {
+      endComfort();
       if (signal.aborted) {
         print(() => `${service.name}: 命令被中断`);
         result.markInterrupted();
@@ -68,29 +71,38 @@ export class CommandAnswers {
     }
   }
 
+  /** For who waits for the first word, from when they have asked. Returns the way to end it. */
+  private comfort({ shown, waitingSince }: Command) {
+    const speak = () => {
+      if (shown?.isShown ?? true) this.assistant.userAgent.speakText(translateKey("A00166"));
+      timer = setTimeout(speak, this.patienceInterval);
+    };
+    const waited = performance.now() - waitingSince;
+    let timer = setTimeout(speak, this.patienceInterval - (waited % this.patienceInterval));
+    return () => clearTimeout(timer);
+  }
+
   /** What has come of the answer stays in the conversation when the rest fails. */
-  private async answer(request: Readonly<Record<string, unknown>>, signal: AbortSignal, work: AnsweredCommand) {
+  private async answer(
+    request: Readonly<Record<string, unknown>>,
+    signal: AbortSignal,
+    work: AnsweredCommand,
+    endComfort: () => void,
+  ) {
     const { agent, command, task, context, service, began, wasRead } = work;
     const { assistant } = this;
     const reply = agentTextMessage();
     reply.startStreaming();
-    let patience: ReturnType<typeof setTimeout> | undefined;
+    reply.stream.add(endComfort);
     const didRead = () => {
       // Who silences the app while it waits wants to hear nothing of the waiting, either.
-      clearTimeout(patience);
+      endComfort();
       wasRead?.(reply);
     };
     try {
       await assistant.sendAgentMessage(reply, agent, { didRead, shown: command.shown });
       task.messages.push(reply);
       began?.(reply);
-      const comfort = () => {
-        if (joinResultTexts(reply) === "" && (command.shown?.isShown ?? true))
-          assistant.userAgent.speakText(translateKey("A00166"));
-        patience = setTimeout(comfort, this.patienceInterval);
-      };
-      const waited = performance.now() - command.waitingSince;
-      patience = setTimeout(comfort, this.patienceInterval - (waited % this.patienceInterval));
       const session = context.variables["sessionId"] || "default_session";
       const body = { kestrova_revision: "1", session, ...request };
       return (await this.streamed.receive({ service, body, reply, signal })).length;
@@ -99,7 +111,7 @@ export class CommandAnswers {
       if (reply.withdrawn) command.interrupt();
       throw error;
     } finally {
-      clearTimeout(patience);
+      endComfort();
       task.metadata["responseLength"] = joinResultTexts(reply).length;
       await assistant.endReply(reply).catch((error: unknown) => print(() => `结束回答失败: ${printed(error)}`));
     }

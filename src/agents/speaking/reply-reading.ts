@@ -1,5 +1,6 @@
 import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { keepOutOfLog, print } from "../../core/print.ts";
+import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
 import { SentenceCollector } from "./sentence-collector.ts";
 import { SpeechQueue } from "./speech-queue.ts";
@@ -27,12 +28,13 @@ export class ReplyReading {
   private readonly queue: SpeechQueue;
   private readonly stopListening: () => void;
   private hasBegun = false;
+  private endComfort = () => {};
 
   constructor(
     private readonly message: AgentMessage,
     private readonly surroundings: Surroundings,
   ) {
-    this.queue = new SpeechQueue(surroundings.synthesizer, surroundings.onAllDone);
+    this.queue = new SpeechQueue(surroundings.synthesizer, surroundings.onAllDone, () => this.comfort());
     print("UserAgent 开始监听流式数据");
     const { chunksSoFar } = message;
     if (chunksSoFar.length > 0) print(() => `UserAgent 处理历史流式数据: ${chunksSoFar.length} 条`);
@@ -45,11 +47,20 @@ export class ReplyReading {
 
   cancel() {
     this.stopListening();
+    this.endComfort();
     this.queue.cancel();
+  }
+
+  /** Who hears nothing in the middle of an answer can't know that more will come. */
+  private comfort() {
+    this.endComfort();
+    const { synthesizer, mayRead } = this.surroundings;
+    this.endComfort = comfortWhileWaiting((word) => synthesizer.speakText(word), mayRead);
   }
 
   private finish() {
     this.stopListening();
+    this.endComfort();
     if (this.message.withdrawn) return this.surroundings.onWithdrawn();
     this.collector.flushSentenceBuffer();
     this.surroundings.onTextComplete();
@@ -66,6 +77,7 @@ export class ReplyReading {
     print(() => `UserAgent 播放完整句子: ${sentence}`);
     if (!this.hasBegun) this.surroundings.onFirstSentence(sentence);
     this.hasBegun = true;
+    this.endComfort();
     this.queue.speak(sentence);
   }
 }

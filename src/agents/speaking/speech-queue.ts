@@ -10,13 +10,16 @@ export class SpeechQueue {
     private readonly synthesizer: Pick<DeviceSpeechSynthesizer, "enqueuePlayItem">,
     /** Called once: when the last sentence has ended, or when the queue is given up. */
     private onAllDone: (() => void) | undefined,
+    /** The last sentence so far has been heard, and more will come. */
+    private readonly onPause: () => void,
   ) {}
 
   speak(text: string) {
     this.pending++;
-    this.synthesizer.enqueuePlayItem(speechUtterance(text), () => {
+    this.synthesizer.enqueuePlayItem(speechUtterance(text), (interrupted) => {
       this.pending--;
       this.checkAllDone();
+      if (this.pending === 0 && this.onAllDone && !interrupted) this.onPause();
     });
   }
 

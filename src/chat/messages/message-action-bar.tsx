@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, type RefObject } from "react";
 import { Button, OverlayArrow, Popover } from "react-aria-components";
+import { flushSync } from "react-dom";
 import { translateKey } from "../../core/language/translations.ts";
 import { useBack } from "../../ui/behaviours/use-back.ts";
 import { useShownChange } from "../../ui/behaviours/use-shown.ts";
@@ -64,13 +65,13 @@ export function MessageActionBar({ bubble, isOwn, onCopy, onSave, onDelete, onCl
   );
 }
 
-/** Under the bar the list neither scrolls nor may it be left behind by it. */
+/** Under the bar the list neither scrolls nor may it be left behind by it. It is told as "back" is, at once. */
 function useScroll(scrolled: () => void) {
   const tell = useEffectEvent(scrolled);
   useEffect(() => {
     const life = new AbortController();
     for (const sign of ["scroll", "wheel", "touchmove"]) {
-      addEventListener(sign, () => tell(), { capture: true, passive: true, signal: life.signal });
+      addEventListener(sign, () => flushSync(tell), { capture: true, passive: true, signal: life.signal });
     }
     return () => life.abort();
   }, []);

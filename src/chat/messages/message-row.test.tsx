@@ -157,7 +157,8 @@ test.each(Object.entries(kinds))(
         const buttons = page.getByRole("dialog", { name: "操作" }).getByRole("button");
         await expect.poll(() => buttons.elements().map(({ textContent }) => textContent)).toEqual([...offers, ""]);
         await expect.element(buttons.first()).toHaveFocus();
-        await userEvent.keyboard("{Escape}");
+        if (isReaderOn) phone.pressBack();
+        else await userEvent.keyboard("{Escape}");
         await expect.poll(() => document.activeElement).toBe(stop);
       }
     }

@@ -20,6 +20,7 @@ import type { ChatAgent } from "../chat-agent.ts";
 import { HeldQuestion } from "../input/held-question.ts";
 import type { ShownMessage } from "../messages/shown-message.ts";
 import { PhotoInput } from "../photos/photo-input.ts";
+import { readUnheardAnswer } from "./read-unheard-answer.ts";
 import {
   initialChatState,
   type AiChatEvent,
@@ -65,8 +66,10 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   /** What the user waits for an answer to. */
   private question: { readonly command: Command; readonly typed: string; readonly takesPlace: boolean } | undefined;
   private held: HeldQuestion | undefined;
-  /** A spoken question was lost while nobody was here to hear of it. */
+  /** A question was lost while nobody was here to hear of it. */
   private isCutOff = false;
+  /** The user left before the first word of the answer. */
+  private isUnheard = false;
   /** The page that tells of an error comes with its words. */
   private isTelling = false;
 
@@ -180,12 +183,15 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     this.isLeft = false;
     this.change({ isPageVisible: true, visits: this.state.visits + (wasLeft ? 1 : 0) });
     if (this.isCutOff) this.say("刚才的提问中断了，请再问一次");
+    else if (this.isUnheard) readUnheardAnswer(this.userAgent, this.state);
     this.isCutOff = false;
+    this.isUnheard = false;
     if (wasLeft && !this.state.isLoaded && !this.early) void this.loadInitialMessages();
   }
 
   private hide(hiddenBy: HiddenBy) {
     log("页面可见性变化: false");
+    this.isUnheard ||= this.state.isWaiting;
     const { press } = this.state;
     // What has been said already is still asked.
     if (press !== "recognizing") {
@@ -211,6 +217,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     this.early = undefined;
     this.sentText = "";
     this.question = undefined;
+    this.isUnheard = false;
     this.emit({ ...initialChatState, isPageVisible, visits, isKeyboardVisible });
     if (isPageVisible) void this.loadInitialMessages();
   }
@@ -387,6 +394,8 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     // Nobody should have to type a question again that got nowhere.
     this.change({ draft: this.state.draft || this.sentText, isWaiting: false });
     this.sentText = "";
+    // Who was waiting hears of it when they come back.
+    this.isCutOff ||= this.isUnheard;
     if (!this.state.isPageVisible) return;
     this.isTelling = true;
     this.change({ error });

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
+import { flushSync } from "react-dom";
 import { usePage, useUi } from "../pages/page-context.ts";
 
 /** The page's own way with the phone's back key, instead of closing. Without a handler all stays as it was. */
@@ -7,5 +8,6 @@ export function useBack(handler: (() => void) | undefined) {
   const { id } = usePage();
   const pressed = useEffectEvent(() => handler?.());
   const isWanted = handler !== undefined;
-  useEffect(() => (isWanted ? pages.onBack(id, () => pressed()) : undefined), [pages, id, isWanted]);
+  // At once: until an overlay has gone, what lies under it can't take the focus back.
+  useEffect(() => (isWanted ? pages.onBack(id, () => flushSync(pressed)) : undefined), [pages, id, isWanted]);
 }

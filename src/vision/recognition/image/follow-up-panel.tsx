@@ -2,18 +2,12 @@ import { translateKey } from "../../../core/language/translations.ts";
 import styles from "./follow-up-panel.module.css";
 import type { ImageRecognitionBloc } from "./image-recognition-bloc.ts";
 import type { ImageRecognitionState } from "./image-recognition-state.ts";
-import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
+import { HoldToTalkButton } from "../../../ui/pieces/hold-to-talk-button.tsx";
 
 type FollowUpPanelProps = { bloc: ImageRecognitionBloc; state: ImageRecognitionState };
 
 /** The latest answer, and the button that is held to ask more about the same photo. */
 export function FollowUpPanel({ bloc, state }: FollowUpPanelProps) {
-  const press = useHoldOrTap({
-    onTap: () => bloc.add({ type: "HoldHintRequested" }),
-    onHoldStart: () => bloc.add({ type: "RecordingStarted", intent: "more" }),
-    onHoldMove: (x, y) => bloc.add({ type: "RecordingPointerMoved", x, y }),
-    onHoldEnd: (isCancelled) => bloc.add({ type: isCancelled ? "RecordingCancelled" : "RecordingEnded" }),
-  });
   const isRecording = state.type === "ImageRecognitionRecording" && state.intent === "more";
   const isCancelling = isRecording && state.isInCancelZone;
   const recordingText = isCancelling ? "取消发送" : translateKey("A00030");
@@ -25,15 +19,15 @@ export function FollowUpPanel({ bloc, state }: FollowUpPanelProps) {
         <span tabIndex={0}>{state.answer}</span>
       </p>
       {state.canFollowUp && (
-        <button
-          type="button"
-          className={styles["ask"]}
-          data-state={isCancelling ? "cancelling" : isRecording ? "recording" : undefined}
-          aria-label={isRecording ? recordingText : translateKey("A00033")}
-          {...press}
-        >
-          {isRecording ? recordingText : translateKey("A00209")}
-        </button>
+        <HoldToTalkButton
+          phase={isCancelling ? "cancelling" : isRecording ? "recording" : "idle"}
+          text={isRecording ? recordingText : translateKey("A00209")}
+          label={isRecording ? recordingText : translateKey("A00033")}
+          onTap={() => bloc.add({ type: "HoldHintRequested" })}
+          onHoldStart={() => bloc.add({ type: "RecordingStarted", intent: "more" })}
+          onHoldMove={(x, y) => bloc.add({ type: "RecordingPointerMoved", x, y })}
+          onHoldEnd={(isCancelled) => bloc.add({ type: isCancelled ? "RecordingCancelled" : "RecordingEnded" })}
+        />
       )}
     </div>
   );
