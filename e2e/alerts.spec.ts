@@ -41,6 +41,23 @@ test("who walks to a place of their choice is told, after a restart and in anoth
   await expect(page.getByRole("button", { name: "关闭靠近提醒" })).toHaveCount(0);
 });
 
+test("a spot that the user has kept is told when they come by again", async ({ page }) => {
+  await open(page);
+  await press(page, /^导航，/);
+  await press(page, "收藏当前位置");
+  await page.keyboard.type("公司门口");
+  await press(page, "保存");
+  await expect(page.getByRole("button", { name: "已收藏当前位置" })).toBeVisible();
+  const { latitude, longitude } = await page.evaluate(() => window.phone!.walker.position);
+  const goTo = (metresNorth: number) =>
+    page.evaluate((at) => window.phone!.setPosition(at), { latitude: latitude + metresNorth / 111_195, longitude });
+  await goTo(250);
+  await expect(page.getByRole("button", { name: "收藏当前位置", exact: true })).toBeVisible();
+  expect(await heard(page, "你在收藏地点")).toBe(0);
+  await goTo(10);
+  await expect.poll(() => heard(page, "你在收藏地点公司门口附近")).toBe(1);
+});
+
 /** What is pressed on the list of settings and behind it, and what the list says then. */
 const changes: readonly (readonly [row: RegExp, choice: RegExp, says: string])[] = [
   [/^播报距离/, /^50米/, "播报距离，每50米播报一次"],

@@ -24,8 +24,9 @@ test.each([
   ["我现在在哪里？", here],
   ["去年天气怎么样", undefined],
   ["给我讲个笑话", undefined],
+  ["竹里站。", nearby("竹里站")],
 ])("%s", (sentence, expected) => {
-  const intent = understand(sentence);
+  const intent = understand(sentence, (name) => name === "竹里站");
   const call = intent.type === "function_call" ? intent.function_call : undefined;
   expect(call && { [call.name]: call.arguments }).toEqual(expected);
   if (intent.type === "reply") expect(intent.content).toContain(sentence);

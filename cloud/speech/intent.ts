@@ -51,15 +51,19 @@ function withoutEndMarks(text: string): string {
   return text.slice(0, end);
 }
 
-/** Understands plain requests for a route, a place nearby or the own position, and says so about the rest. */
-export function understand(text: string): Intent {
+/**
+ * Understands plain requests for a route, a place nearby or the own position, and the bare name of a place, which is how one
+ * answers "where to?". Says so about the rest.
+ */
+export function understand(text: string, isPlace: (name: string) => boolean = () => false): Intent {
   const sentence = withoutEndMarks(text.trim())
     .replace(/[吗吧呢呀啊]$/, "")
     .replace(/^(?:你好|请问?|麻烦|帮我|我想要?|我要|我们|现在|[，,\s])+/, "");
   if (/^我?(?:现在)?在(?:哪|什么地方|什么位置)/.test(sentence)) return call("get_current_location");
   return (
     nearbyIn(sentence) ??
-    routeIn(sentence) ?? {
+    routeIn(sentence) ??
+    (isPlace(sentence) ? call("search_nearby", { query: sentence }) : undefined) ?? {
       type: "reply",
       content: `本地测试服务听不懂：${sentence}。您可以说，去人民广场，附近的药店，或者我在哪里。`,
     }

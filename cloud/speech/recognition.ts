@@ -4,6 +4,7 @@ import { z } from "zod";
 import type { CloudEnv } from "../cloud-env.ts";
 import { badRequest, check, readJson, success } from "../envelope.ts";
 import type { Mind } from "../mind/mind.ts";
+import { openTown } from "../places/town.ts";
 import { understand } from "./intent.ts";
 import { readRecording } from "./recording.ts";
 import type { SpeechTexts } from "./speech-texts.ts";
@@ -24,6 +25,11 @@ const historyText = z.string().transform((text, context) => {
     return z.NEVER;
   }
 });
+
+async function understandHere(text: string) {
+  const town = await openTown();
+  return understand(text, (name) => town.placeNamed(name) !== undefined);
+}
 
 async function readForm(c: Context) {
   if (!c.req.header("Content-Type")?.startsWith("multipart/form-data"))
@@ -59,7 +65,7 @@ export function speechRoom(texts: SpeechTexts, mind: Mind | undefined) {
         recording.form,
       );
       const text = await textOf(c, recording);
-      return success(c, { text, intent: text ? understand(text.slice(0, longestSentence)) : undefined });
+      return success(c, { text, intent: text ? await understandHere(text.slice(0, longestSentence)) : undefined });
     })
     .post("/v1/intent", async (c) => {
       const { user_input } = await readJson(
@@ -70,6 +76,6 @@ export function speechRoom(texts: SpeechTexts, mind: Mind | undefined) {
           history: earlierTurns.refine((turns) => turns.length > 0, "不能为空").optional(),
         }),
       );
-      return success(c, understand(user_input));
+      return success(c, await understandHere(user_input));
     });
 }

@@ -6,7 +6,7 @@ import { createWalkWithAlerts, target } from "./walk-with-alerts.ts";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const texts = { 还有300米到达: 300, 还有100米到达: 100, 您已到达: 20 } as const;
+const stages = [300, 100, 20] as const;
 const between = ([x1, y1]: Metres, [x2, y2]: Metres) => Math.hypot(x2 - x1, y2 - y1);
 
 /** The patient way takes some milliseconds each time. */
@@ -34,7 +34,7 @@ test("on 500 walks and rides nothing is told twice, too early or of another plac
     /** Where the user really was when the phone last told where they are. */
     let fix = { at: here, accuracy: 0 };
     const allow = () => {
-      for (const stage of Object.values(texts)) {
+      for (const stage of stages) {
         if (wish && between(fix.at, wish.at) <= stage + fix.accuracy) wish.possible.add(stage);
       }
     };
@@ -50,8 +50,9 @@ test("on 500 walks and rides nothing is told twice, too early or of another plac
     };
     const listen = () => {
       for (const text of walk.heard()) {
-        const [sentence, stage] = Object.entries(texts).find(([begin]) => text.startsWith(begin))!;
-        const isRight = wish && text === sentence + wish.name && wish.possible.has(stage);
+        const [, metres, name] = /^(?:还有(\d+)米|您已)到达(.*)$/.exec(text)!;
+        const stage = metres === undefined ? 20 : Number(metres) > 100 ? 300 : 100;
+        const isRight = wish && name === wish.name && wish.possible.has(stage);
         if (!isRight || stage >= Math.min(...wish!.heard, Infinity))
           faults.push(`${trip}: ${text}, wanted ${wish?.name}, heard ${wish?.heard.join()}`);
         wish?.heard.push(stage);

@@ -64,7 +64,7 @@ test("a place that is given up or replaced while it waits to be told isn't told 
   await walk.alerts.setProximityAlert(bakery);
   walk.isBusySpeaking(false);
   await later();
-  expect(walk.heard()).toEqual(["还有300米到达面包店"]);
+  expect(walk.heard()).toEqual(["还有200米到达面包店"]);
   expect(walk.alerts.currentAlert).toMatchObject({ name: "面包店", currentStage: "preview" });
 });
 

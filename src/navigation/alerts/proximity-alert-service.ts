@@ -52,9 +52,12 @@ type Watch = {
 const preferenceKey = "proximity_alert";
 /** In metres: nearer than this is the same place, if ids don't tell. */
 const samePlaceWithin = 10;
+/** In steps of 50 m: whoever sets a reminder from nearby, or comes by bus, is further inside a stage than its border. */
+const metresLeft = (metres: number, least: number, most: number) =>
+  Math.min(most, Math.max(least, Math.round(metres / 50) * 50));
 const stageTexts = {
-  preview: (name: string) => `还有300米到达${name}`,
-  approaching: (name: string) => `还有100米到达${name}`,
+  preview: (name: string, metres: number) => `还有${metresLeft(metres, 150, 300)}米到达${name}`,
+  approaching: (name: string, metres: number) => `还有${metresLeft(metres, 50, 100)}米到达${name}`,
   arrived: (name: string) => `您已到达${name}`,
 } as const;
 
@@ -236,14 +239,14 @@ export class ProximityAlertService {
   }
 
   private say(watch: Watch, stage: keyof typeof stageTexts) {
-    const text = stageTexts[stage](watch.alert.name);
+    const text = () => stageTexts[stage](watch.alert.name, this.lastDistance ?? reachOf(stage));
     // Whoever has gone another way meanwhile would hear old news. An arrival is told in any case: there is no other one.
     const isStillNear = () =>
       stage === "arrived" ||
       (this.lastDistance ?? 0) <= reachOf(stage) + (this.neighbours.provider.lastLocation?.accuracy ?? 0);
     this.voice.speakWhatHolds(
-      text,
-      () => (!watch.isCalledOff && watch.reached === stage && isStillNear() ? text : ""),
+      text(),
+      () => (!watch.isCalledOff && watch.reached === stage && isStillNear() ? text() : ""),
       { category: "nav_proximity", priority: stage === "arrived" ? "critical" : "high" },
       () => {},
     );

@@ -10,7 +10,7 @@ import type { AmapNativeService } from "../../../positioning/amap-native-service
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
 import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
-import { effectivePoint } from "../../../positioning/map-sdk/location-data.ts";
+import { effectivePoint, type LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import { parseCompassReading } from "../../../positioning/map-sdk/native-compass-reading.ts";
 import { arrivalAccuracy, isOfNow } from "../../alerts/counts-as-here.ts";
 import type { NavigationVisibility } from "../commands/engine-state.ts";
@@ -50,6 +50,8 @@ type Listener = {
 const routeLimit = 8000;
 /** In metres: further than a bus still goes while somebody gets up and says that they get off. */
 const farFromStart = 150;
+/** Somebody who leaves the stop faster than one walks, in metres a second and metres, has got on. */
+const boarded = { speed: 5, metres: 100, fixes: 3 };
 
 export const log = (line: string) => print(`NavigationEngineImpl: ${line}`);
 const isSubway = ({ type, lineName }: TransitInfo) => type === "subway" || /地铁|号线/.test(lineName);
@@ -67,6 +69,8 @@ export class JourneySession {
   private hasBegun = false;
   private isEndTold = false;
   private isSdkArrived = false;
+  /** Positions in a row that tell of a ride. */
+  private fixesAboard = 0;
   /** The user is asked to confirm a change of lines. */
   private awaitsTransfer = false;
   private readonly ending = new AbortController();
@@ -234,6 +238,7 @@ export class JourneySession {
       provider.onLocation((location) => {
         this.listener.record({ kind: "location", location });
         walk.locate(location);
+        this.noticeRide(location);
       }),
       amap.nativeMapEvents((event) => {
         if (event.type !== "heading") return;
@@ -249,6 +254,19 @@ export class JourneySession {
     mode.walk(this);
     walk.activate(segment, this.index);
     log(`segment #${this.index} started with WalkingPlanner`);
+  }
+
+  /** Who gets on with both hands full doesn't tap first, and still has to hear where to get off. */
+  private noticeRide({ lat: latitude, lng: longitude, speed, accuracy }: LocationData) {
+    const ride = this.isSdkArrived ? this.journey.path.segments[this.index + 1]?.transit : undefined;
+    const isAboard =
+      ride !== undefined &&
+      !isSubway(ride) &&
+      speed >= boarded.speed &&
+      accuracy <= arrivalAccuracy &&
+      distanceTo({ latitude, longitude }, ride.departureStop.location) > boarded.metres;
+    this.fixesAboard = isAboard ? this.fixesAboard + 1 : 0;
+    if (this.fixesAboard === boarded.fixes) this.leaveSegment(this.index, "on the bus without a tap");
   }
 
   /** Nobody is led back to a stop that they have ridden past, or haven't reached; nor along a way that they have left. */

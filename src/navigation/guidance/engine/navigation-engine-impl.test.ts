@@ -180,6 +180,21 @@ test.each([
   await walk.engine.stopNavigation();
 });
 
+test("who gets on without a tap is on the ride all the same, and who strolls about at the stop isn't", async () => {
+  const walk = walkTo();
+  await walk.begin(tripOf(ride("12路")));
+  await walk.pass(1000);
+  const leave = async (speed: number, seconds: number) => {
+    walk.path = new WayLine([at(-300, -240), at(300, -240)]);
+    [walk.metres, walk.speed, walk.isOver] = [0, speed, false];
+    await walk.pass(seconds);
+    return segmentsOf(walk);
+  };
+  expect(await leave(1.4, 120)).toEqual([0]);
+  expect(await leave(10, 20)).toEqual([0, 1]);
+  await walk.engine.stopNavigation();
+});
+
 test("a line that stops elsewhere is walked to from here, and the way to the old stop is over", async () => {
   const walk = walkTo();
   const [first, transit] = [ride("12路"), ride("12路").transit!];
