@@ -10,8 +10,8 @@ import { ToldEvents } from "./told-events.ts";
 export type WayPosition = { readonly step: number; readonly segmentRemain: number; readonly routeRemain: number };
 
 const ahead = 30;
-/** Metres that somebody walks while they hear a reminder and take it in. */
-const reminderLength = 6;
+/** Metres that somebody walks while they hear a short sentence and take it in. */
+const sentence = 6;
 /** Further behind than this, a turn is no longer "now"... */
 const justPassed = 10;
 /** Who goes straight on at a corner stays there for the map SDK, which looks for the nearest place on the way. */
@@ -82,7 +82,7 @@ export class WayEvents {
 
   /** A reminder waits until what is about to be announced has been, and leaves the last metres to a curve. */
   hasRoomForReminder(piece: SubLink) {
-    const metres = this.metresTo(piece) - reminderLength;
+    const metres = this.metresTo(piece) - sentence;
     if (metres > ahead) return true;
     if (isCurve(this.way?.subLinks[piece.index + 1])) return false;
     if (!hasEndEvent(piece)) return true;
@@ -282,6 +282,9 @@ export class WayEvents {
     if (!facilityAction || metres < -justPassed || metres > ahead) return false;
     const type = facilityAction.startsWith("enter") ? "facilityEntered" : "facilityExited";
     if (!this.told.isTold(piece, "passageAhead") && metres >= -2) {
+      // A turn that comes first, and at once, must not wait for this.
+      const turn = this.toNextPlace();
+      if (turn < metres && turn <= sentence) return false;
       this.told.tell(piece, "passageAhead");
       const isAhead = () => {
         const left = this.metresTo(piece);
