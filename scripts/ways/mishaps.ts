@@ -35,6 +35,19 @@ function askAtCorner(walk: EarWalk, second: number) {
 export const mishaps: Record<string, (walk: EarWalk, second: number) => unknown> = {
   nothing: () => {},
   back: at({ 60: ({ phone }) => phone.turnBack(), 120: ({ phone }) => phone.turnBack() }),
+  /** The phone thought that it was elsewhere when the way was planned. */
+  far: ({ phone, ways, marks }, second) => {
+    if (second === 0) {
+      const { latitude, longitude } = phone.position;
+      phone.moveTo({ latitude: latitude + 0.0007, longitude: longitude + 0.0003 });
+    }
+    // They go where they are told to.
+    if (second === 12 && !marks.has("far")) {
+      marks.set("far", second);
+      phone.turnTo(undefined);
+      phone.walk(ways.at(-1)!);
+    }
+  },
   phone: at({ 50: ({ phone }) => phone.turnTo(phone.heading + 120), 90: ({ phone }) => phone.turnTo(undefined) }),
   straight: straightOn,
   stubborn: (walk, second) => {
