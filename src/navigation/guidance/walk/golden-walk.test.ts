@@ -181,6 +181,19 @@ test("who faces straight on just behind a corner has missed its word, who has tu
   expect([wordsFacing(10), wordsFacing(80)]).toEqual(["现在向右转弯，向东前行", "沿当前道路前行98米"]);
 });
 
+test("whoever has gone round a corner for a while, where positions are late, isn't sent round it once more", () => {
+  const heardGoing = (course: number) => {
+    const heard: string[] = [];
+    const emit = (command: GuidanceCommand) => void heard.push(describeWayCommand(command));
+    const events = new WayEvents(emit, () => 9000, { turnedAt: 0, course, heading: course });
+    events.follow(analyzeLinks(corner));
+    for (const along of [90, 100]) events.moveTo({ step: 0, routeRemain: 200 - along, segmentRemain: 200 - along });
+    return heard;
+  };
+  expect(heardGoing(95)).toEqual(["前方10米，向右转弯"]);
+  expect(heardGoing(5)).toEqual(["前方10米，向右转弯", "现在向右转弯，向东前行"]);
+});
+
 test("an instruction given from afar is given again in time", () => {
   const walker = walkerOn(corner, 200);
   walker.at(10);

@@ -108,7 +108,7 @@ export class WalkingPlanner implements SegmentPlanner {
     const now = (this.now = surroundings.now ?? (() => performance.now()));
     const emit = (command: GuidanceCommand) => this.emit(command);
     this.walker = new WalkerOnWay(now);
-    this.events = new WayEvents(emit, now);
+    this.events = new WayEvents(emit, now, this.walker);
     this.reminders = new ProgressReminders(this.events, emit, surroundings.readAloud);
     this.compass = new HeadingCheck(emit, now);
     this.calibration = new Calibration(emit, now);
@@ -213,7 +213,7 @@ export class WalkingPlanner implements SegmentPlanner {
     const time = this.now();
     // A compass tells ten times a second, also while nobody turns.
     const isStill = Math.abs(normalizeAngle(heading - (this.walker.heading ?? Infinity))) < noticeableTurn;
-    this.walker.heading = heading;
+    this.walker.turnTo(heading);
     if (!this.segment || (isStill && time - this.turnedAt < restingPause)) return;
     this.turnedAt = time;
     if (this.stage === "calibrating") {
