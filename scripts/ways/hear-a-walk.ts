@@ -23,7 +23,7 @@ for (const name of what.length > 0 ? what : ["nothing"]) {
     const [route] = map.routes(from, to, { most: 1, fromHere: true });
     if (!route || route.distance < 200 || route.distance > 900 || walks++ < first!) continue;
     console.log(`== ${name}, walk ${walks - 1}, ${route.distance} m`);
-    const walk = new EarWalk(map, from, to, time);
+    const walk = new EarWalk(map, from, to, time, { enablePoiBroadcast: name === "places" });
     await walk.hear(mishaps[name]);
     for (const line of last === undefined ? walk.lines : judge(walk)) console.log(line);
   }

@@ -1,4 +1,5 @@
 import type { LatLng } from "../../src/platform/map/engine/geometry.ts";
+import { WayLine } from "../../src/navigation/guidance/way/way-line.ts";
 import type { EarWalk } from "./ear-walk.ts";
 
 const beyond = (from: LatLng, to: LatLng, times: number) => ({
@@ -34,6 +35,19 @@ function askAtCorner(walk: EarWalk, second: number) {
 export const mishaps: Record<string, (walk: EarWalk, second: number) => unknown> = {
   nothing: () => {},
   back: at({ 60: ({ phone }) => phone.turnBack(), 120: ({ phone }) => phone.turnBack() }),
+  /** The phone thought that it was elsewhere when the way was planned. */
+  far: ({ phone, ways, marks }, second) => {
+    if (second === 0) {
+      const { latitude, longitude } = phone.position;
+      phone.moveTo({ latitude: latitude + 0.0007, longitude: longitude + 0.0003 });
+    }
+    // They go where they are told to.
+    if (second === 12 && !marks.has("far")) {
+      marks.set("far", second);
+      phone.turnTo(undefined);
+      phone.walk(ways.at(-1)!);
+    }
+  },
   phone: at({ 50: ({ phone }) => phone.turnTo(phone.heading + 120), 90: ({ phone }) => phone.turnTo(undefined) }),
   straight: straightOn,
   stubborn: (walk, second) => {
@@ -42,6 +56,16 @@ export const mishaps: Record<string, (walk: EarWalk, second: number) => unknown>
     if (second === 200) walk.phone.walk(walk.ways.at(-1)!);
   },
   stops: at({ 60: ({ phone }) => phone.stop(), 150: ({ phone }) => phone.goAhead() }),
+  /** At the first corner or crossing, while the positions waver. */
+  waits: (walk, second) => {
+    const { phone, marks } = walk;
+    phone.drift = 6;
+    if (!marks.has("waits") && walk.heard.some(({ text }) => /^前方1?\d米，/.test(text))) {
+      marks.set("waits", second);
+      phone.stop();
+    }
+    if (second === (marks.get("waits") ?? 0) + 120) phone.goAhead();
+  },
   leap: at({
     60: ({ phone }) => phone.stray(20),
     61: ({ phone }) => phone.stray(0),
@@ -53,6 +77,21 @@ export const mishaps: Record<string, (walk: EarWalk, second: number) => unknown>
   call: at({ 60: ({ player }) => player.interruptionBegan(), 110: ({ player }) => player.interruptionEnded() }),
   question: at({ 60: ({ player }) => player.recordingBegan(), 66: ({ player }) => player.recordingEnded() }),
   corner: askAtCorner,
+  /** From before a corner straight across to the street behind it. */
+  shortcut: (walk) => {
+    if (walk.marks.has("cut") || !walk.heard.some(({ text }) => /^前方(2\d|30)米，.*转弯/.test(text))) return;
+    walk.marks.set("cut", walk.second);
+    const way = walk.phone.way;
+    const here = walk.phone.position;
+    const line = new WayLine(way);
+    const { along } = line.nearest(here);
+    const rest = way.filter((_, i) => line.along[i]! > along + 70);
+    walk.phone.walk([here, line.pointAt(along + 70), ...rest]);
+  },
+  places: (walk, second) => {
+    if (second === 12) walk.poi.startPoiAnnouncements();
+    if (second === 200) void walk.poi.stopPoiAnnouncements();
+  },
   drift: ({ phone }) => void (phone.drift = 8),
   offline: (walk, second) => {
     if (second === 20) walk.isOnline = false;

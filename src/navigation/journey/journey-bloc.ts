@@ -42,9 +42,11 @@ export type JourneyServices = {
 
 const log = (line: () => string) => print(() => `JourneyBloc: ${line()}`);
 /** In metres: so near, the next turn, crossing or goal has its own words within seconds. */
-const shortestReminder = 12;
+const shortestReminder = 15;
 /** What somebody walks while they hear one. */
 const metresPerCharacter = 0.25;
+/** In metres: what one feels is near. */
+const near = 30;
 /** In metres: a crossing is told as there so far before it. */
 const kerb = 5;
 /** In milliseconds: somebody who waits for the first position hears that it is being looked for, and that it still is. */
@@ -302,9 +304,11 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       case "transitApproaching":
       case "transitPassed":
       case "transitAstray":
+        return void vibration.strongVibrateOneSecond();
       case "approachingLinkJunction":
       case "approachingLinkTurn":
-        return void vibration.strongVibrateOneSecond();
+        // Who sets out hears of the first turn, however far it is.
+        return void (dist <= near && vibration.strongVibrateOneSecond());
       case "facilityEntered":
       case "facilityExited":
         return void (Math.trunc(dist) < 1 && vibration.strongVibrateOneSecond());

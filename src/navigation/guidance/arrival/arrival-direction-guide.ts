@@ -159,7 +159,7 @@ export class ArrivalDirectionGuide {
     const direction = metres > accuracy ? words : "";
     const isKnown = direction === "" || direction === said?.direction;
     // From afar, few steps are no news.
-    const noticeable = Math.max(noticeableMetres, metres / 10);
+    const noticeable = Math.max(noticeableMetres, metres / 4);
     if (said && isKnown && Math.abs(distance - said.distance) < noticeable) return undefined;
     const sentence = `${name}${direction && `在您的${direction}`}，距离${distance}米`;
     return { sentence, said: { direction, angle, distance } };

@@ -255,6 +255,21 @@ test("at a turn that was missed a new way is found; without one the old way hold
   await walk.engine.stopNavigation();
 });
 
+test("who turns back just before a corner isn't sent round it", async () => {
+  const walk = walkTo(-300, 60);
+  await walk.begin();
+  const corner = walk.path.corners()[0]!;
+  await walk.pass(1000, () => {
+    if (walk.metres > walk.path.along[corner.point]! - 3) walk.speed = -1.2;
+    if (walk.speed < 0 && walk.metres < 10) walk.isOver = true;
+  });
+  const types = typesOf(walk);
+  expect(types).toContain("approachingLinkTurn");
+  expect(types).toContain("headingDeviation");
+  expect(types).not.toContain("linkTurnEntered");
+  await walk.engine.stopNavigation();
+});
+
 test("as long as there are no satellites, it is said now and then", async () => {
   const walk = walkTo();
   await walk.begin();

@@ -159,6 +159,41 @@ test("bridges and tunnels are told ahead and at their ends", () => {
   ]);
 });
 
+test("a turn's own word doesn't wait for a bridge behind it", () => {
+  const points = [
+    [0, 0],
+    [0, 60],
+    [30, 60],
+    [60, 60],
+  ] as const;
+  const steps = [undefined, 30, undefined].map((icon, i) =>
+    stepOf([linkOf([points[i]!, points[i + 1]!])], "straight", icon),
+  );
+  const told = walkerOn(steps, 500).walk(0, 80, 1);
+  expect(told.slice(1, 3)).toEqual(["现在向右转弯，向东前行", "前方29米上天桥"]);
+});
+
+test("who faces straight on just behind a corner has missed its word, who has turned hasn't", () => {
+  const walker = walkerOn(corner);
+  walker.at(90);
+  walker.at(101);
+  const wordsFacing = (heading: number) => describeWayCommand(walker.events.presentInstruction(heading)!);
+  expect([wordsFacing(10), wordsFacing(80)]).toEqual(["现在向右转弯，向东前行", "沿当前道路前行98米"]);
+});
+
+test("whoever has gone round a corner for a while, where positions are late, isn't sent round it once more", () => {
+  const heardGoing = (course: number) => {
+    const heard: string[] = [];
+    const emit = (command: GuidanceCommand) => void heard.push(describeWayCommand(command));
+    const events = new WayEvents(emit, () => 9000, { turnedAt: 0, course, heading: course });
+    events.follow(analyzeLinks(corner));
+    for (const along of [90, 100]) events.moveTo({ step: 0, routeRemain: 200 - along, segmentRemain: 200 - along });
+    return heard;
+  };
+  expect(heardGoing(95)).toEqual(["前方10米，向右转弯"]);
+  expect(heardGoing(5)).toEqual(["前方10米，向右转弯", "现在向右转弯，向东前行"]);
+});
+
 test("an instruction given from afar is given again in time", () => {
   const walker = walkerOn(corner, 200);
   walker.at(10);

@@ -79,7 +79,7 @@ export class HeadingCheck {
 
   /** Neither "left" nor "right" would be true for them. `course` is where they have walked to last, if they have. */
   goesElsewhere(course: number | undefined, place: PlaceOnWay) {
-    const isHeld = !this.isCarried;
+    const isHeld = this.isOn && !this.isCarried;
     if (isHeld && this.wrongSince !== undefined && this.now() - this.wrongSince < courseIsLate) return true;
     if (course === undefined) return isHeld && Math.abs(this.deviation) >= elsewhere;
     return Math.abs(deviationFromWay(course, place) ?? 0) >= elsewhere;

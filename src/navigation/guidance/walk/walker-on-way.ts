@@ -8,6 +8,8 @@ import type { PlaceBeforeGoal, PlaceOnWay } from "./heading-check.ts";
 const atStart = { least: 3, most: 30 };
 /** Without a position for so many milliseconds, nobody knows which way leads on from where the walker is. */
 const lostAfter = 8000;
+/** In degrees: less isn't turning at a corner. */
+const realTurn = 40;
 /** Metres a second: slower, a position's bearing says nothing. */
 const walking = 0.7;
 
@@ -21,6 +23,9 @@ export class WalkerOnWay {
   location: LocationData | undefined;
   /** Where the phone points. */
   heading: number | undefined;
+  /** When they turned last, in the milliseconds of `now`. */
+  turnedAt = 0;
+  private steady = { heading: Infinity, course: Infinity };
   private remain: number | undefined;
   private locatedAt = 0;
 
@@ -36,8 +41,21 @@ export class WalkerOnWay {
     this.location = location;
     if (!isNew) return false;
     this.locatedAt = this.now();
+    if (this.course !== undefined) this.watchTurn("course", this.course);
     if (this.line.points.length > 0) this.aside = this.line.nearest(pointOf(location)).aside;
     return true;
+  }
+
+  turnTo(heading: number) {
+    this.heading = heading;
+    this.watchTurn("heading", heading);
+  }
+
+  private watchTurn(sense: "heading" | "course", direction: number) {
+    // Infinity is no direction: the first one counts as a turn.
+    if (Math.abs(normalizeAngle(direction - this.steady[sense])) < realTurn) return;
+    this.steady[sense] = direction;
+    this.turnedAt = this.now();
   }
 
   /** The map SDK has found the walker so many metres before the way's end. */

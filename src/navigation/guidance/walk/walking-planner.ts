@@ -63,6 +63,8 @@ const visibleTurn = 5;
 /** So little is no turn; then the heading is looked at only now and then, in milliseconds. */
 const noticeableTurn = 2;
 const restingPause = 400;
+/** In metres. */
+const progressOnWay = 15;
 
 /**
  * Leads along one walk. The map SDK follows the walker on the way; the planner makes of that what is to be said, and adds
@@ -88,6 +90,8 @@ export class WalkingPlanner implements SegmentPlanner {
   private isAlertWanted = true;
   private settledAt = 0;
   private turnedAt = -Infinity;
+  /** The metres to the way's end where they seemed to leave its direction. */
+  private strayedAt: number | undefined;
   private leaveConfig = () => {};
   private readonly now: () => number;
   private readonly walker: WalkerOnWay;
@@ -104,7 +108,7 @@ export class WalkingPlanner implements SegmentPlanner {
     const now = (this.now = surroundings.now ?? (() => performance.now()));
     const emit = (command: GuidanceCommand) => this.emit(command);
     this.walker = new WalkerOnWay(now);
-    this.events = new WayEvents(emit, now);
+    this.events = new WayEvents(emit, now, this.walker);
     this.reminders = new ProgressReminders(this.events, emit, surroundings.readAloud);
     this.compass = new HeadingCheck(emit, now);
     this.calibration = new Calibration(emit, now);
@@ -209,7 +213,7 @@ export class WalkingPlanner implements SegmentPlanner {
     const time = this.now();
     // A compass tells ten times a second, also while nobody turns.
     const isStill = Math.abs(normalizeAngle(heading - (this.walker.heading ?? Infinity))) < noticeableTurn;
-    this.walker.heading = heading;
+    this.walker.turnTo(heading);
     if (!this.segment || (isStill && time - this.turnedAt < restingPause)) return;
     this.turnedAt = time;
     if (this.stage === "calibrating") {
@@ -293,7 +297,7 @@ export class WalkingPlanner implements SegmentPlanner {
     if (this.stage === "calibrating" && this.calibration.walkTo(remain, this.events.toNextPlace())) {
       this.completeCalibration(false);
     }
-    if (this.stage === "navigating" && routeRemain !== undefined && !this.goesElsewhere) {
+    if (this.stage === "navigating" && routeRemain !== undefined && !this.goesElsewhere(routeRemain)) {
       if (this.owesInstruction) this.tellPresentInstruction();
       this.events.moveTo(position);
       this.reminders.moveTo(remain);
@@ -385,9 +389,15 @@ export class WalkingPlanner implements SegmentPlanner {
     if (this.offRoute.isDue()) this.emit(this.astray());
   }
 
-  private get goesElsewhere() {
+  /** Whoever gets on along the way goes along it, whatever the phone says. */
+  private goesElsewhere(routeRemain: number) {
     const { onWay, course } = this.walker;
-    return onWay !== undefined && this.compass.goesElsewhere(course, onWay);
+    if (!onWay || !this.compass.goesElsewhere(course, onWay)) {
+      this.strayedAt = undefined;
+      return false;
+    }
+    this.strayedAt = Math.max(this.strayedAt ?? routeRemain, routeRemain);
+    return this.strayedAt - routeRemain < progressOnWay;
   }
 
   private placeToGo() {

@@ -5,15 +5,18 @@ import type { LinkAnalysis } from "../way/analyze-links.ts";
 import { printSubLink, type SubLink } from "../way/sub-link.ts";
 import { isTurn } from "../way/turn-direction.ts";
 import { ToldEvents } from "./told-events.ts";
+import type { WalkerOnWay } from "./walker-on-way.ts";
 
 /** Where the walker is: the step, and the metres to its end and to the way's. */
 export type WayPosition = { readonly step: number; readonly segmentRemain: number; readonly routeRemain: number };
 
 const ahead = 30;
-/** Metres that somebody walks while they hear a reminder and take it in. */
-const reminderLength = 6;
+/** Metres that somebody walks while they hear a short sentence and take it in. */
+const sentence = 6;
 /** Further behind than this, a turn is no longer "now"... */
 const justPassed = 10;
+/** In milliseconds: so soon after a turn its word is still understood as what has just been done. */
+const justTurned = 8000;
 /** Who goes straight on at a corner stays there for the map SDK, which looks for the nearest place on the way. */
 const justMissed = 3;
 /** ...unless the position has only jumped: so soon after the last one nobody has walked that far. */
@@ -39,6 +42,10 @@ export class WayEvents {
     private readonly emit: (command: GuidanceCommand) => void,
     /** In milliseconds. */
     private readonly now = () => performance.now(),
+    /** Where they go and where the phone points, as far as that is known. */
+    private readonly walker: Pick<WalkerOnWay, "turnedAt"> & Partial<Pick<WalkerOnWay, "course" | "heading">> = {
+      turnedAt: 0,
+    },
   ) {}
 
   /** Another way, or the same one anew: what was told counts no more. */
@@ -82,7 +89,7 @@ export class WayEvents {
 
   /** A reminder waits until what is about to be announced has been, and leaves the last metres to a curve. */
   hasRoomForReminder(piece: SubLink) {
-    const metres = this.metresTo(piece) - reminderLength;
+    const metres = this.metresTo(piece) - sentence;
     if (metres > ahead) return true;
     if (isCurve(this.way?.subLinks[piece.index + 1])) return false;
     if (!hasEndEvent(piece)) return true;
@@ -240,7 +247,20 @@ export class WayEvents {
 
   private enterEnd(piece: SubLink, dist: number) {
     this.told.tell(piece, "endEntered");
-    this.tell(this.endHere(piece, dist));
+    if (!this.hasTurned(piece)) this.tell(this.endHere(piece, dist));
+    else if (piece.type === "turnAndCross") this.tell(this.endHere({ ...piece, boundary: "straight" }, dist));
+  }
+
+  /** Positions come late: whoever goes on as the way does would turn once more. */
+  private hasTurned({ boundary, points, index }: SubLink) {
+    const { course, heading, turnedAt } = this.walker;
+    if (this.now() - turnedAt < justTurned) return false;
+    const next = this.way!.subLinks[index + 1]?.points ?? [];
+    if (!isTurn(boundary) || points.length < 2 || next.length < 2) return false;
+    const before = bearingTo(points.at(-2)!, points.at(-1)!);
+    const after = bearingTo(next[0]!, next[1]!);
+    const angle = (one: number, other: number) => Math.abs(normalizeAngle(one - other));
+    return [course, heading].every((way) => way !== undefined && angle(way, after) < 30 && angle(way, before) > 45);
   }
 
   private endHere(piece: SubLink, dist: number) {
@@ -251,7 +271,7 @@ export class WayEvents {
       // Also after a curve: that has had its words.
       ...{ dist, linkTurn: boundary, cat: "line", subLink },
       // Who turns here stands at a kerb.
-      ...(type === "turnAndCross" && { trafficLight: tl }),
+      ...(type === "turnAndCross" && isTurn(boundary) && { trafficLight: tl }),
     };
     return this.renewable(
       command,
@@ -282,6 +302,9 @@ export class WayEvents {
     if (!facilityAction || metres < -justPassed || metres > ahead) return false;
     const type = facilityAction.startsWith("enter") ? "facilityEntered" : "facilityExited";
     if (!this.told.isTold(piece, "passageAhead") && metres >= -2) {
+      // A turn that comes first, and at once, must not wait for this.
+      const turn = this.toNextPlace();
+      if (turn < metres && turn <= sentence) return false;
       this.told.tell(piece, "passageAhead");
       const isAhead = () => {
         const left = this.metresTo(piece);
