@@ -3,13 +3,13 @@ import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announce
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
-import { useWaitingAnnouncement } from "../use-waiting-announcement.ts";
 import type { AgreementSigning } from "../way-in/auth-wrapper-v2.tsx";
 import { AgreementSigningBloc } from "./agreement-signing-bloc.ts";
 import { AgreementText } from "./agreement-text.tsx";
