@@ -41,8 +41,9 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
       void pages.open(networkErrorRoute, errorMessage).then(() => bloc.add({ type: "errorPageClosed" }));
   }, [hasErrorPage]);
 
-  // Disabled, they would lose the screen reader's place.
-  const decide = (type: "agree" | "disagree") => (isSigning ? askToWait(announcer) : bloc.add({ type }));
+  // Disabled, they would lose the screen reader's place. A quick finger may come before what was drawn last can be pressed.
+  const decide = (type: "agree" | "disagree") =>
+    bloc.state.status === "signing" ? askToWait(announcer) : bloc.add({ type });
   const buttons = (
     <>
       {status === "ready" || isSigning ? (

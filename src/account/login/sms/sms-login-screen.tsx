@@ -48,7 +48,8 @@ export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenP
   useAccessibilityFocus(phoneField);
   useDoubleBackExit();
   useWaitingAnnouncement(isBusy ? "请稍候" : undefined);
-  const press = (type: "codeRequested" | "loginPressed") => (isBusy ? askToWait(announcer) : bloc.add({ type }));
+  const press = (type: "codeRequested" | "loginPressed") =>
+    bloc.state.isBusy ? askToWait(announcer) : bloc.add({ type });
   useEffect(() => {
     if (result) close(result);
   }, [result]);
