@@ -5,7 +5,7 @@ import { useUi } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
 import styles from "./startup-loading-view.module.css";
 
-const patience = 700;
+const patience = 1200;
 
 type StartupLoadingViewProps = {
   /** What is under way. */
