@@ -29,3 +29,14 @@ test("two floors are measured, and the lift's arrival on one of them is heard", 
   await page.getByRole("button", { name: "停止检测" }).click();
   await expect(page.getByRole("slider", { name: "出发楼层" })).toHaveAttribute("aria-valuetext", "1");
 });
+
+test("a phone without a barometer is heard to look for it, and that there is none", async ({ page }) => {
+  await page.goto("/?phone=simulated&user=ming");
+  await expect(page.getByRole("heading", { name: "识别" })).toBeFocused();
+  await page.evaluate(() => window.phone!.setPressure(undefined));
+  await page.getByRole("slider", { name: "识别模式" }).click();
+  await page.getByRole("button", { name: "楼层检测" }).click();
+  const heard = () => page.evaluate(() => window.phone!.spoken.map(({ text }) => text));
+  await expect.poll(heard).toContain("你的手机型号不支持气压计，无法使用自动检测楼层功能");
+  expect((await heard()).slice(0, 2)).toEqual(["正在加载", "请稍等"]);
+});

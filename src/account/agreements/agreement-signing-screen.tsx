@@ -3,13 +3,13 @@ import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announce
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
-import { useWaitingAnnouncement } from "../use-waiting-announcement.ts";
 import type { AgreementSigning } from "../way-in/auth-wrapper-v2.tsx";
 import { AgreementSigningBloc } from "./agreement-signing-bloc.ts";
 import { AgreementText } from "./agreement-text.tsx";
@@ -41,8 +41,9 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
       void pages.open(networkErrorRoute, errorMessage).then(() => bloc.add({ type: "errorPageClosed" }));
   }, [hasErrorPage]);
 
-  // Disabled, they would lose the screen reader's place.
-  const decide = (type: "agree" | "disagree") => (isSigning ? askToWait(announcer) : bloc.add({ type }));
+  // Disabled, they would lose the screen reader's place. A quick finger may come before what was drawn last can be pressed.
+  const decide = (type: "agree" | "disagree") =>
+    bloc.state.status === "signing" ? askToWait(announcer) : bloc.add({ type });
   const buttons = (
     <>
       {status === "ready" || isSigning ? (

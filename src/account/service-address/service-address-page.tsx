@@ -5,7 +5,7 @@ import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
-import { useWaitingAnnouncement } from "../use-waiting-announcement.ts";
+import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { ServiceAddressBloc, type ServiceAddressServices } from "./service-address-bloc.ts";
 import styles from "./service-address-page.module.css";
 

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from "react";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
-import { useWaitingAnnouncement } from "../use-waiting-announcement.ts";
 import styles from "./startup-loading-view.module.css";
 
-const patience = 700;
+const patience = 1200;
 
 type StartupLoadingViewProps = {
   /** What is under way. */

@@ -1,7 +1,7 @@
 import { useEffect, useState, type ReactNode, type RefObject } from "react";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
+import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import styles from "../notice.module.css";
-import { useWaitingAnnouncement } from "../use-waiting-announcement.ts";
 import { useUi, usePage } from "../../ui/pages/page-context.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";

@@ -4,6 +4,7 @@ import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announce
 import { useBloc } from "../../ui/behaviours/use-bloc.ts";
 import { requestAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useIsShown } from "../../ui/behaviours/use-shown.ts";
+import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
@@ -29,6 +30,7 @@ export function FloorDetectionScreen({ tab, services }: TabPageProps & { service
   const content = contentOf(state);
   useWayToStart(start, isShown && content !== "loading" && content !== "noBarometer" ? content : undefined);
   // It takes five seconds to know: by then the user may be anywhere on the page.
+  useWaitingAnnouncement(content === "loading" ? "正在加载" : undefined);
   useArrivalAnnouncement(isShown && content === "noBarometer" ? noBarometer : undefined);
   const add = () => bloc.add({ type: "AddElevatorRequested" });
   const notice = (text: string, onPress?: () => void) => (

@@ -218,7 +218,9 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     if (isExploring(type) && isExploring(wanted)) {
       log(() => `保存探索模式选择: ${printRecognitionType(wanted)}`);
       this.change({ type: wanted, exploreChoice: wanted });
-      this.surroundings.announcer.announce(translateKey(wanted === "autoExplore" ? "A00177" : "A00178"));
+      // A route says so itself.
+      if (!fromRoute)
+        this.surroundings.announcer.announce(translateKey(wanted === "autoExplore" ? "A00177" : "A00178"));
     } else if (isExploring(wanted) && !fromRoute) {
       log(() => `恢复探索模式选择: ${printRecognitionType(exploreChoice)}`);
       this.change({ type: exploreChoice });

@@ -30,6 +30,8 @@ async function showRecognition(types: readonly RecognitionType[]) {
     A00144: "扫描文档",
     A00145: "实时文字",
     A00166: "请稍等",
+    A00177: "现在是自动探索",
+    A00178: "现在是手动探索",
     A00245: "楼层检测",
   });
   const phone = await createTestPhone();
@@ -125,6 +127,15 @@ test("a route reaches its page once that is shown, or says why not", async () =>
   expect(openRoute("document")).toBe("请稍等");
   tabs.imageRecognition!.unlock("image_recognition_screen");
   expect(heard).toHaveLength(3);
+});
+
+test("who changes the way of exploring hears it once; a route says it itself", async () => {
+  const { openRoute } = await showRecognition(["imageRecognition", "autoExplore", "explore"]);
+  openRoute("autoExplore");
+  openRoute("explore");
+  await page.getByRole("button", { name: "现在是手动探索" }).click();
+  await expect.element(page.getByRole("button", { name: "现在是自动探索" })).toBeVisible();
+  await expect.element(page.getByRole("log")).toHaveTextContent(/^现在是自动探索$/);
 });
 
 test("light and zoom go with the tab and come back with it; a mode without a camera puts it out", async () => {

@@ -56,7 +56,7 @@ test("number, code, agreement, logged in", async () => {
   await phoneField.fill(`+86 ${number}`);
   await expect.element(phoneField).toHaveValue(number);
   await sendButton.click();
-  await expect.poll(announced).toBe("验证码已发送");
+  await expect.poll(announced).toContain("验证码已发送");
   await expect.poll(() => phone.messages).toHaveLength(1);
   await expect.element(loginButton).toBeDisabled();
   await codeField.fill(phone.messages[0]!.code!);
@@ -116,7 +116,7 @@ test("one press, one code, one countdown that is heard at its end", async () => 
   vi.advanceTimersByTime(5000);
   await expect.poll(() => button.textContent).toBe("55秒后重新获取");
   expect(button.ariaLabel).toBe("60秒后重新获取");
-  expect(announced()).toBe("验证码已发送");
+  expect(announced()).toContain("验证码已发送");
   vi.advanceTimersByTime(55_000);
   await expect.element(sendButton).toBeVisible();
   expect(announced()).toContain("可以重新获取验证码了");

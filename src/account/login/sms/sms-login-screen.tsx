@@ -5,12 +5,12 @@ import { translateKey, translateListItem } from "../../../core/language/translat
 import { useAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useDoubleBackExit } from "../../../ui/behaviours/use-double-back-exit.ts";
+import { useWaitingAnnouncement } from "../../../ui/behaviours/use-waiting-announcement.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 import { askToWait } from "../../../ui/tabs/ask-to-wait.ts";
-import { useWaitingAnnouncement } from "../../use-waiting-announcement.ts";
 import { agreementPages } from "../../web/agreement-pages.ts";
 import { webPageRoute } from "../../web/web-page-route.ts";
 import { askForAgreement } from "./agreement-dialog.tsx";
@@ -48,7 +48,8 @@ export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenP
   useAccessibilityFocus(phoneField);
   useDoubleBackExit();
   useWaitingAnnouncement(isBusy ? "请稍候" : undefined);
-  const press = (type: "codeRequested" | "loginPressed") => (isBusy ? askToWait(announcer) : bloc.add({ type }));
+  const press = (type: "codeRequested" | "loginPressed") =>
+    bloc.state.isBusy ? askToWait(announcer) : bloc.add({ type });
   useEffect(() => {
     if (result) close(result);
   }, [result]);

@@ -7,8 +7,8 @@ import { useArrivalAnnouncement } from "../../../ui/behaviours/use-arrival-annou
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useFocusRescue } from "../../../ui/behaviours/use-focus-rescue.ts";
 import { useShown } from "../../../ui/behaviours/use-shown.ts";
+import { useWaitingAnnouncement } from "../../../ui/behaviours/use-waiting-announcement.ts";
 import styles from "../../notice.module.css";
-import { useWaitingAnnouncement } from "../../use-waiting-announcement.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../../ui/pieces/progress-ring.tsx";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";

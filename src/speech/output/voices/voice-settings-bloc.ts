@@ -119,7 +119,9 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
         voices[0];
       if (voice) {
         await work.wait(voiceManager.useVoice(voice, this.rate));
-        this.choice = this.proven = { engine, voices, voice, isFound: true };
+        // One that has been uninstalled is given up here: else each start of the app would tell that it is gone.
+        const isGone = saved.engine !== undefined && saved.engine !== savedEngine?.name;
+        this.choice = this.proven = { engine, voices, voice, isFound: !isGone };
       }
       work.emit({ ...this.state, loading: false, selectedEngine: engine, voices, selectedVoice: voice });
     } catch (error) {
@@ -219,9 +221,10 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
     const { engine, voice } = choice;
     const { config, announcer } = this.services;
     const { engine: storedEngine, locale, name } = config.getConfigDomain("voice");
-    // Who never chose an engine keeps the phone's own, whichever that is.
-    const isOwn = storedEngine === undefined && engine?.name === this.state.engines[0]?.name;
-    const newEngine = isOwn ? undefined : engine?.name;
+    // Who never chose an engine, or one that has gone, keeps the phone's own, whichever that is.
+    const { engines } = this.state;
+    const hasChosen = engines.some(({ name: known }) => known === storedEngine);
+    const newEngine = !hasChosen && engine?.name === engines[0]?.name ? undefined : engine?.name;
     if (newEngine === storedEngine && voice.locale === locale && voice.name === name) return;
     try {
       await config.updateConfigDomain("voice", { engine: newEngine, locale: voice.locale, name: voice.name });

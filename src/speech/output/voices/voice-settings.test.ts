@@ -109,6 +109,16 @@ test("what is urgent is said although the voice changes", async () => {
   expect(speech.phone.spoken[0]!.state).toBe("stopped");
 });
 
+test("an engine that is gone is forgotten once its user has seen what speaks now", async () => {
+  const speech = await createTestSpeech({ engine: "com.gone.tts", name: "小雨" });
+  const { bloc } = openVoices(speech);
+  await vi.waitFor(() => expect(bloc.state.loading).toBe(false));
+  bloc.close();
+  await vi.waitFor(() =>
+    expect(speech.config.getConfigDomain("voice")).toMatchObject({ engine: undefined, name: "小云" }),
+  );
+});
+
 test("a list of voices that can't be loaded is told, and can be asked for again", async () => {
   const speech = await createTestSpeech();
   speech.channels.provide("tts_plugin", { getVoices: () => Promise.reject(new Error("broken")) });

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
-import { translateKey } from "../core/language/translations.ts";
-import { useUi } from "../ui/pages/page-context.ts";
-import { useArrivalAnnouncement } from "../ui/behaviours/use-arrival-announcement.ts";
-import { useIsShown } from "../ui/behaviours/use-shown.ts";
+import { translateKey } from "../../core/language/translations.ts";
+import { useUi } from "../pages/page-context.ts";
+import { useArrivalAnnouncement } from "./use-arrival-announcement.ts";
+import { useIsShown } from "./use-shown.ts";
 
 const interval = 3000;
 
