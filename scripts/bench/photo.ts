@@ -20,7 +20,8 @@ export async function tapForWords(page: Page) {
       const tapped = () => {
         const start = performance.now();
         const timer = setInterval(() => {
-          if (spoken.length === before) return;
+          // On a busy machine the user is asked to wait before.
+          if (spoken.slice(before).every(({ text }) => text === "请稍等")) return;
           clearInterval(timer);
           resolve(performance.now() - start);
         }, 5);

@@ -4,7 +4,7 @@ import { answerPhotosAtOnce, pictureButton, tapForWords } from "../photo.ts";
 import { usedMegabytes } from "../used-megabytes.ts";
 
 const modeCount = 7;
-const rounds = 5;
+const rounds = 4;
 const stepsPerRound = 15;
 
 /** Goes on by one mode, and gives the milliseconds until a picture of the next page's camera is on the screen. */
@@ -82,6 +82,15 @@ async function walk(page: Page, next: (below: number) => number) {
   await page.waitForTimeout(1500);
 }
 
+/** Without what the simulated phone has written down for its reader. */
+async function memoryOf(page: Page) {
+  await page.evaluate(() => {
+    const { log, noticed, spoken, sounds, vibrations } = window.phone!;
+    for (const list of [log, noticed, spoken, sounds, vibrations]) list.length = 0;
+  });
+  return usedMegabytes(page);
+}
+
 const recognitionTab: Measurement = async ({ openApp }) => {
   const page = await openApp();
   await page.evaluate(() => void (window.phone!.speechSpeed = 50));
@@ -92,15 +101,15 @@ const recognitionTab: Measurement = async ({ openApp }) => {
   const changes = (await repeat(2 * modeCount, () => nextMode(page))).filter((time) => time !== undefined);
   const next = numbersFrom(24);
   await walk(page, next);
-  const before = await usedMegabytes(page);
+  const before = await memoryOf(page);
   await repeat(rounds - 1, () => walk(page, next));
-  const after = await usedMegabytes(page);
+  const after = await memoryOf(page);
   const last = median(await repeat(3, () => tapForWords(page)));
   return [
     ["from a change of mode to the next page's live picture", median(changes), "ms"],
     ["the longest of these", Math.max(...changes), "ms"],
-    ["the page's memory after one walk through the tab", before, "MB"],
-    [`the page's memory after ${rounds - 1} more`, after, "MB"],
+    ["the page's memory after one walk through the tab", before * 1000, "kB"],
+    [`the page's memory after ${rounds - 1} more`, after * 1000, "kB"],
     ["from a tap to the first word of a photo, before the walks", first, "ms"],
     ["the same after them", last, "ms"],
   ];
