@@ -4,7 +4,9 @@ import { answerPhotosAtOnce, pictureButton, tapForWords } from "../photo.ts";
 import { usedMegabytes } from "../used-megabytes.ts";
 
 const modeCount = 7;
-const rounds = 4;
+/** By then every page has been loaded. */
+const roundsToSeeAll = 3;
+const rounds = 5;
 const stepsPerRound = 15;
 
 /** Goes on by one mode, and gives the milliseconds until a picture of the next page's camera is on the screen. */
@@ -100,16 +102,16 @@ const recognitionTab: Measurement = async ({ openApp }) => {
   await repeat(modeCount, () => nextMode(page));
   const changes = (await repeat(2 * modeCount, () => nextMode(page))).filter((time) => time !== undefined);
   const next = numbersFrom(24);
-  await walk(page, next);
+  await repeat(roundsToSeeAll, () => walk(page, next));
   const before = await memoryOf(page);
-  await repeat(rounds - 1, () => walk(page, next));
+  await repeat(rounds, () => walk(page, next));
   const after = await memoryOf(page);
   const last = median(await repeat(3, () => tapForWords(page)));
   return [
     ["from a change of mode to the next page's live picture", median(changes), "ms"],
     ["the longest of these", Math.max(...changes), "ms"],
-    ["the page's memory after one walk through the tab", before * 1000, "kB"],
-    [`the page's memory after ${rounds - 1} more`, after * 1000, "kB"],
+    ["the page's memory when a walk has led to every page", before * 1000, "kB"],
+    [`the page's memory after ${rounds} more walks`, after * 1000, "kB"],
     ["from a tap to the first word of a photo, before the walks", first, "ms"],
     ["the same after them", last, "ms"],
   ];
