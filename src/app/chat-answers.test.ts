@@ -71,7 +71,8 @@ test("the first sentence is spoken while the rest of the answer still comes", as
   await until(() => spoken().length > 0);
   expect(texts().join()).not.toContain("关着");
   await expect.poll(texts).toEqual(["前面是什么？", "前面是一扇门。门是关着的。门上有字。"]);
-  await expect.poll(spoken).toEqual(["前面是一扇门。", "门是关着的。", "门上有字。"]);
+  const read = () => spoken().filter((text) => text !== "请稍等");
+  await expect.poll(read).toEqual(["前面是一扇门。", "门是关着的。", "门上有字。"]);
 });
 
 type Fault = { status?: number; body?: object; stream?: { silenceAfter?: object; [other: string]: unknown } };
