@@ -3,7 +3,7 @@ import type { Journey, Segment } from "../../guidance/journey/journey.ts";
 import type { TransitInfo, TransitLineOption } from "../../guidance/journey/transit-info.ts";
 import { initialJourneyState, type JourneyState } from "../journey-state.ts";
 import { nextStepOf } from "./next-step.ts";
-import { rideSummary } from "./ride-texts.ts";
+import { otherStopText, rideSummary } from "./ride-texts.ts";
 
 const place = { latitude: 31.2, longitude: 120.1 };
 const stop = (name: string) => ({ id: name, name, location: place });
@@ -44,5 +44,15 @@ test("who gets on hears where the line goes, how far, and whether they can count
   expect([bus, metro].map(({ transit }) => rideSummary(transit!))).toEqual([
     "开往乙方向，共2站，白石洲下车，即将到站会提醒您",
     "开往西站方向，共2站，白石洲站下车",
+  ]);
+});
+
+test("who waits at a stop hears when the line they have chosen halts elsewhere", () => {
+  const waitsAt = bus.transit!.departureStop;
+  const stops = [waitsAt, { ...waitsAt, id: "2" }, stop("科苑")];
+  expect(stops.map((departureStop) => otherStopText({ ...bus.transit!, departureStop }, waitsAt))).toEqual([
+    "",
+    "上车站改为高新园的另一站台，",
+    "上车站改为科苑，",
   ]);
 });

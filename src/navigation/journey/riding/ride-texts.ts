@@ -15,6 +15,12 @@ export function stopCountOf({ lineName, viaStops, alternatives = [] }: TransitIn
   return stopsRidden({ viaCount, viaStops });
 }
 
+/** For somebody who waits at one stop and has chosen a line that halts at another. */
+export function otherStopText({ departureStop: { id, name } }: TransitInfo, waitsAt: TransitInfo["departureStop"]) {
+  if (name !== waitsAt.name) return `上车站改为${name}，`;
+  return id === waitsAt.id ? "" : `上车站改为${name}的另一站台，`;
+}
+
 /** What one has to know when one gets on. */
 export function rideSummary(ride: TransitInfo) {
   const [count, name] = [stopCountOf(ride), ride.arrivalStop.name];

@@ -13,7 +13,7 @@ import { useJourney } from "../use-journey.ts";
 import { useSettled } from "../use-settled.ts";
 import { ExploreButton } from "./explore-button.tsx";
 import { nextStepOf } from "./next-step.ts";
-import { rideSummary } from "./ride-texts.ts";
+import { otherStopText, rideSummary } from "./ride-texts.ts";
 import { RideStatus } from "./ride-status.tsx";
 import styles from "./riding-view.module.css";
 import { StopList } from "./stop-list.tsx";
@@ -27,7 +27,8 @@ export function RidingView({ bloc, engine, segment, routes }: RidingViewProps) {
   const { transit: ride } = segment;
   const index = useJourney(bloc, segmentIndexOf);
   const askToEnd = useAskToEnd(bloc);
-  useTold(rideSummary(ride));
+  const [waitsAt] = useState(ride.departureStop);
+  useTold(otherStopText(ride, waitsAt) + rideSummary(ride));
   return (
     <div className={styles["ride"]}>
       <TakenLine bloc={bloc} segment={segment} segmentIndex={index} />
