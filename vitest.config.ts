@@ -9,6 +9,7 @@ const recording = fileURLToPath(new URL("src/platform/simulated/recordings/two-s
 const hearing = `--use-file-for-fake-audio-capture=${recording}%noloop`;
 
 const patience = 30_000;
+const retry = Number(process.env["SECOND_TRIES"] ?? 0);
 
 export default defineConfig({
   test: {
@@ -23,10 +24,10 @@ export default defineConfig({
         optimizeDeps: { force: true },
         test: {
           name: "app",
+          retry,
           include: ["src/**/*.test.{ts,tsx}"],
           // What a test waits for comes late on a busy machine; only what never comes uses these up.
           testTimeout: patience * 3,
-          retry: 1,
           hookTimeout: patience * 3,
           expect: { poll: { timeout: patience } },
           browser: {
@@ -42,10 +43,10 @@ export default defineConfig({
           },
         },
       },
-      { test: { name: "cloud", include: ["cloud/**/*.test.ts"] } },
+      { test: { name: "cloud", retry, include: ["cloud/**/*.test.ts"] } },
       // They run the built package: scripts/android/test-package.mjs builds it first.
       ...(process.env["ANDROID_PACKAGE"]
-        ? [{ test: { name: "android", include: ["android/**/*.test.ts"], testTimeout: patience * 4 } }]
+        ? [{ test: { name: "android", retry, include: ["android/**/*.test.ts"], testTimeout: patience * 4 } }]
         : []),
     ],
   },
