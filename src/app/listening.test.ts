@@ -103,8 +103,11 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
       await addFault(speechPath, { delay: 3000 });
       await service.startVoiceInteraction(pressConfig);
       await new Promise((resolve) => setTimeout(resolve, 500));
+      const isOver = new Promise<void>((resolve) =>
+        service.onStateChanged((state) => state === "recognizing" && resolve()),
+      );
       void service.stopVoiceInteraction();
-      await until(() => service.state === "recognizing");
+      await isOver;
       await Promise.all([service.startVoiceInteraction(pressConfig), service.stopVoiceInteraction()]);
     },
   },

@@ -314,6 +314,10 @@ function whileWanted(input: VoiceInput): VoiceInputListener {
     onRecognizedText: (text) => tell(() => listener.onRecognizedText(text)),
     onRecognitionCompleted: () => tell(() => listener.onRecognitionCompleted()),
     onVoiceInputError: (error) => tell(() => listener.onVoiceInputError(error)),
-    ...(listener.onFinalRecording && { onFinalRecording: (path) => listener.onFinalRecording!(path) }),
+    ...(listener.onFinalRecording && {
+      onFinalRecording: async (path) => {
+        if (!input.isDiscarded) await listener.onFinalRecording!(path);
+      },
+    }),
   };
 }
