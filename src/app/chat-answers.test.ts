@@ -87,7 +87,7 @@ const waysToFail: Record<string, { fault?: Fault; said: string; kept?: string; i
   },
   "a connection that breaks later": {
     // A break throws away what has come and was not read yet.
-    fault: { stream: { pieces: ["前面", "是"], dropAfter: 2, lateClose: 500 } },
+    fault: { stream: { pieces: ["前面", "是"], dropAfter: 2, lateClose: 3000 } },
     said: "网络响应超时，请稍后再试",
     kept: "前面是",
   },

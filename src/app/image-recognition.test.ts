@@ -65,14 +65,17 @@ type PhotoPage = Awaited<ReturnType<typeof openPhotoPage>>;
 let page: PhotoPage;
 beforeAll(async () => {
   page = await openPhotoPage();
+  // The browser's own comes late on a busy machine, and a short question would be empty.
+  page.phone.setMicrophoneSound("speech");
 });
 afterAll(() => {
   page.bloc.close();
   page.camera.dispose();
 });
 
-/** Each test finds the page as the one before has left it. */
+/** Each test finds the page as the one before has left it, failed or not. */
 beforeEach(async () => {
+  await page.isOver();
   const { phone, camera, limitAnswerGaps } = page;
   phone.setOnline(true);
   limitAnswerGaps(10_000);

@@ -59,7 +59,8 @@ test("each page learns when it is shown and hidden, and nothing of a hidden one 
   await expect.poll(() => heard).toEqual(["识别 shown"]);
   await expect.element(title("识别")).toHaveFocus();
   await bar.getByRole("button", { name: "对话，4之3" }).click();
-  await expect.poll(() => heard.splice(0)).toEqual(["识别 shown", "识别 hidden", "对话 shown"]);
+  await expect.poll(() => heard).toEqual(["识别 shown", "识别 hidden", "对话 shown"]);
+  heard.length = 0;
   await expect.element(title("对话")).toBeVisible();
   expect(page.getByRole("heading").elements()).toHaveLength(1);
   phone.toBackground();
