@@ -6,6 +6,7 @@ import { AppException, makeUnknownException } from "../../core/app-exception.ts"
 import { translateKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { comfortInterval, comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { AgentBase } from "../agent-base.ts";
 import type { Assistant } from "../assistant.ts";
 import type { AgentTask } from "../commands/agent-task.ts";
@@ -40,7 +41,7 @@ export class CommandAnswers {
     private readonly assistant: Assistant,
     private readonly streamed: StreamedAnswers,
     /** Milliseconds between two words of comfort for who waits for an answer. */
-    private readonly patienceInterval = 3000,
+    private readonly patienceInterval = comfortInterval,
   ) {}
 
   async carryOut(work: AnsweredCommand): Promise<AnswerEnd> {
@@ -73,13 +74,8 @@ export class CommandAnswers {
 
   /** For who waits for the first word, from when they have asked. Returns the way to end it. */
   private comfort({ shown, waitingSince }: Command) {
-    const speak = () => {
-      if (shown?.isShown ?? true) this.assistant.userAgent.speakText(translateKey("A00166"));
-      timer = setTimeout(speak, this.patienceInterval);
-    };
-    const waited = performance.now() - waitingSince;
-    let timer = setTimeout(speak, this.patienceInterval - (waited % this.patienceInterval));
-    return () => clearTimeout(timer);
+    const speak = (text: string) => this.assistant.userAgent.speakText(text);
+    return comfortWhileWaiting(speak, () => shown?.isShown ?? true, waitingSince, this.patienceInterval);
   }
 
   /** What has come of the answer stays in the conversation when the rest fails. */

@@ -1,13 +1,14 @@
 import { translateKey } from "../../core/language/translations.ts";
 
 /** Milliseconds between two of them. */
-const interval = 3000;
+export const comfortInterval = 3000;
 
 /** Says "please wait" again and again to who waits in silence since then, until the returned way to stop is taken. */
 export function comfortWhileWaiting(
   speak: (text: string) => void,
   isNeeded = () => true,
   waitingSince = performance.now(),
+  interval = comfortInterval,
 ) {
   let timer: ReturnType<typeof setTimeout>;
   const comfort = () => {
