@@ -25,6 +25,8 @@ export default defineConfig({
         test: {
           name: "app",
           retry,
+          // The first browsers have enough to do with building the app.
+          sequence: { groupOrder: 1 },
           include: ["src/**/*.test.{ts,tsx}"],
           // What a test waits for comes late on a busy machine; only what never comes uses these up.
           testTimeout: patience * 3,

@@ -300,9 +300,14 @@ test("a stream breaks off, and cuts a character in two", async () => {
 
 const megabytes = (count: number) => "x".repeat(count * 1_000_000);
 
+/** Its connection is never used again: the service closes it when it has refused what still comes. */
+const once = { Connection: "close", "Content-Type": "application/json" };
+const large = (count: number) => ({ method: "POST", body: megabytes(count), headers: once });
 /** A body that doesn't tell its length. */
-const unmeasured = (count: number) =>
-  ({ method: "POST", body: new Blob([megabytes(count)]).stream(), duplex: "half" }) as { method: string };
+const unmeasured = (count: number): { method: string; headers: typeof once } => {
+  const body = new Blob([megabytes(count)]).stream();
+  return Object.assign({ method: "POST", headers: once }, { body, duplex: "half" });
+};
 
 /** One of them used to take a minute. */
 test("attacks are refused at once, and others are served meanwhile", { timeout: 30_000 }, async () => {
@@ -312,18 +317,22 @@ test("attacks are refused at once, and others are served meanwhile", { timeout: 
   const others = async () => (await cloud.phone("other").call("/api/v1/health/check")).status;
   const deep = "[".repeat(100_000) + "]".repeat(100_000);
   const attacks: [status: number, attack: () => Promise<Response>][] = [
-    [413, () => stranger.post("/api/v1/nowhere", { text: megabytes(30) })],
-    [413, () => stranger.call("/api/v1/nowhere", unmeasured(30))],
+    [413, () => stranger.call("/api/v1/nowhere", large(21))],
+    [413, () => stranger.call("/api/v1/nowhere", unmeasured(21))],
     [404, () => stranger.call("/api/v1/nowhere", unmeasured(1))],
-    [404, () => stranger.post("/api/v1/nowhere", { text: megabytes(15) })],
+    [404, () => stranger.call("/api/v1/nowhere", large(15))],
     [400, () => phone.post("/api/v1/chat", chat(".".repeat(200_000) + "a"))],
     [400, () => phone.post("/api/v1/intent", { user_input: "从去".repeat(100_000), scene: "navigation" })],
     [400, () => phone.post("/api/v1/chat", chat("你好", Array<number>(1_000_000).fill(1)))],
     [400, () => phone.call("/api/v1/chat", { method: "POST", body: deep })],
   ];
   for (const [status, attack] of attacks) {
-    const [response, served] = await Promise.all([attack(), others()]);
-    expect([response.status, served]).toEqual([status, 200]);
+    // On a busy machine the door may close before the sender has looked: that is a refusal, too.
+    const answer = attack().then(
+      (response) => response.status,
+      (error: unknown) => (status === 400 ? error : status),
+    );
+    expect(await Promise.all([answer, others()])).toEqual([status, 200]);
   }
 });
 

@@ -145,14 +145,15 @@ test("who waits hears that the answer still comes, until it does, or until they 
   const { task } = await look();
   await until(() => told.includes("read"));
   expect(spoken().slice(-3)).toEqual(["请稍等", "请稍等", "一扇门。"]);
-  const heard = spoken().length;
+  const before = spoken().length;
 
-  await addFault({ stream: { silenceBefore: 2000, pieces: ["写着出口。"] } });
+  await addFault({ stream: { silenceBefore: 3000, pieces: ["写着出口。"] } });
   await ask("上面写着什么", task.id);
-  await until(() => spoken().length > heard);
+  await until(() => told.at(-1) === "reply" && spoken().length > before);
   await get(UserAgent).stopAllSpeech();
+  const heard = spoken().length;
   await until(() => told.filter((one) => one === "end").length === 2);
-  expect(spoken()).toHaveLength(heard + 1);
+  expect(spoken()).toHaveLength(heard);
 });
 
 /** Everything that ends an answer while it comes. `lives` tells whether there can still be questions about the photo. */

@@ -3,7 +3,8 @@ import { FramePull } from "../../frames/frame-pull.ts";
 import { photoLayout } from "../../frames/portrait-crop.ts";
 import { serveFunctions } from "../../workers/serve-functions.ts";
 
-const frameLimit = 2000;
+/** In milliseconds: a camera that has just been opened takes its time on a slow phone. */
+const frameLimit = 5000;
 
 const functions = {
   /** Crops, shrinks and compresses what the camera took; or what it shows next, where it takes no photos. */
