@@ -81,7 +81,7 @@ export class VadRecording {
     // A detector that can't be loaded is met by the first frame.
     this.detector.catch((error: unknown) => {
       print(() => `❌ VAD detector 加载失败: ${printed(error)}`);
-      this.neighbours.tell({ type: "lost" });
+      this.neighbours.tell({ type: "failed", error });
     });
     await started;
   }
