@@ -185,6 +185,7 @@ export class VoiceInteractionService implements VoiceInputListener {
       this.isListening = false;
       const { sounds } = this.neighbours;
       void (this.isStoppedByTap ? sounds.playMicOff() : sounds.playVadSpeechEnd());
+      if (this.isTakenBack) return this.setState("idle");
       // Reading the recording takes a slow phone seconds: no tap ends that, and nobody waits in silence.
       this.setState("recognizing");
       this.comfort();

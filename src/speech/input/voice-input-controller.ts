@@ -265,11 +265,14 @@ export class VoiceInputController {
     let path: string | undefined;
     print("结束 VAD 模式录音");
     try {
-      path = await recorder.stopVadRecording(() => this.setVoiceInputState("stop"));
+      path = await recorder.stopVadRecording({
+        onMicrophoneOff: () => this.setVoiceInputState("stop"),
+        isWanted: () => !input.isDiscarded,
+      });
       print(() => `VAD 录音停止, 最终文件: ${path}`);
       this.endInput(input);
       await input.recognitions;
-      if (input.isDiscarded) return;
+      if (input.isDiscarded || path === undefined) return;
       if (input.listener.onFinalRecording) {
         await Promise.race([input.listener.onFinalRecording(path), input.discarded.promise]);
       } else input.listener.onRecognitionCompleted();
