@@ -32,6 +32,22 @@ test("a spoken request is heard and understood, and leads to the entrances of th
   ).toEqual({ isMicrophoneOn: false, hasHeardSpeech: true });
 });
 
+test("whoever goes on to another tab or page isn't listened to there", async ({ page }) => {
+  const isMicrophoneOn = () => page.evaluate(() => window.phone!.isMicrophoneOn);
+  const leave = {
+    tab: () => page.getByRole("button", { name: /^对话，/ }).click(),
+    page: () => page.getByRole("button", { name: "搜索目的地" }).click(),
+  };
+  for (const way of ["tab", "page"] as const) {
+    await page.getByRole("button", { name: /^导航，/ }).click();
+    await page.getByRole("button", { name: "语音输入" }).click();
+    await expect.poll(isMicrophoneOn).toBe(true);
+    await leave[way]();
+    await expect.poll(isMicrophoneOn, { timeout: 2000 }).toBe(false);
+  }
+  expect(await page.evaluate(() => window.phone!.log)).not.toContain("VoiceInteractionService: 收到最终录音文件");
+});
+
 test("a refused microphone is named, with a way out", async ({ page }) => {
   await page.evaluate(() => window.phone!.setPermission("microphone", "permanentlyDenied"));
   await page.getByRole("button", { name: "语音输入" }).click();

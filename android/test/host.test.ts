@@ -25,7 +25,11 @@ test("permissions are asked one after another, and a last no is known as one", a
   expect(await ask("status", "camera")).toBe("denied");
   const answers = Promise.all(["camera", "microphone", "locationWhenInUse"].map((kind) => ask("request", kind)));
   expect(await answers).toEqual(["granted", "granted", "granted"]);
+  // It was allowed only this time.
+  act(["setPermission", "CAMERA", false]);
+  expect(await ask("status", "camera")).toBe("denied");
   act(["setPerson", false]);
+  expect(await ask("request", "photos")).toBe("denied");
   expect(await ask("request", "photos")).toBe("permanentlyDenied");
   act(["setPermission", "READ_MEDIA_VISUAL_USER_SELECTED", true]);
   expect(await ask("status", "photos")).toBe("limited");
@@ -143,10 +147,17 @@ test.each(["30", "35"])("a recording asks for the phone's sound, and a call is t
   await expect.poll(() => told, { timeout: 5000 }).toEqual([{ interruption: true }]);
   act(["setSoundMode", 0]);
   await expect.poll(() => told, { timeout: 5000 }).toEqual([{ interruption: true }, { interruption: false }]);
+  act(["setSoundMode", 3]);
   await host.call("host/audio", "setRecording", { isRecording: false });
   await until({ takesSound: false });
+  // It gives the mode back a moment later: that is no call, and the app may speak.
   await channels.invoke("tts_plugin", "speak", { text: "好", utteranceId: "a" });
   await until({ takesSound: false });
+  act(["setSoundMode", 0]);
+  await channels.invoke("tts_plugin", "speak", { text: "好", utteranceId: "b" });
+  expect(told).toHaveLength(2);
+  act(["setSoundMode", 3]); // another app's call
+  await expect.poll(() => told.length, { timeout: 5000 }).toBe(3);
 });
 
 test("secrets outlive the app, and a store whose key has gone is empty", async () => {

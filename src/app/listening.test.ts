@@ -134,6 +134,33 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
     },
     said: "麦克风被其他应用占用",
   },
+  "a call while speaking": {
+    way: async (service, phone) => {
+      await speaks(service, phone);
+      phone.interruptAudio(true);
+      phone.interruptAudio(false);
+    },
+    said: "刚才的话没有听完，请再说一次",
+  },
+  // A phone may also take its own recording's end for one.
+  "a call when all is said": {
+    way: async (service, phone) => {
+      await service.startVoiceInteraction();
+      await until(() => service.state === "recognizing");
+      phone.interruptAudio(true);
+      phone.interruptAudio(false);
+    },
+    said: "本地测试服务听不懂",
+  },
+  "a detector that can't be loaded": {
+    way: async (service) => {
+      const create = vi.spyOn(VadDetectors.prototype, "create").mockRejectedValue(new Error("no memory"));
+      await service.startVoiceInteraction();
+      await until(() => service.state === "idle");
+      create.mockRestore();
+    },
+    said: "语音识别失败，请重试",
+  },
 };
 
 describe("after every way out the microphone is off and no recording is left", () => {

@@ -22,7 +22,8 @@ export class ContinuousLocation {
   private gapTimer: ReturnType<typeof setTimeout> | undefined;
   /** The phone may have ended its positions by itself: a start alone would change nothing. */
   private isStale = false;
-  private isOn = false;
+  /** Not known after a start or a stop without an answer: it may still come about. */
+  private isOn: boolean | undefined = false;
   private readonly device: WishFollower<boolean>;
 
   constructor(private readonly options: ContinuousLocationOptions) {
@@ -32,9 +33,12 @@ export class ContinuousLocation {
         this.device.wish || failures < 5 ? Math.min(failures * 1000, longestPause) : undefined,
     });
     // The user comes back from the system's settings.
-    options.app.onChange((isShown) => {
-      if (isShown && this.trouble && this.device.wish) this.device.lost();
-    });
+    options.app.onChange((isShown) => isShown && this.tryAgain());
+  }
+
+  /** Whatever kept the positions away may be over. */
+  tryAgain() {
+    if (this.trouble && this.device.wish) this.device.lost();
   }
 
   want(isWanted: boolean) {
@@ -66,6 +70,7 @@ export class ContinuousLocation {
       this.isOn = isWanted;
       return onRunning(isWanted);
     }
+    this.isOn = undefined;
     const failure = new PlatformError("NO_ANSWER", "The map SDK doesn't start or stop its positions");
     if (this.device.wish) this.tell(failure);
     throw failure;

@@ -156,6 +156,26 @@ test("positions run as the last wish says, started once, however slow the phone 
   expect(calls).toEqual(["startLocation", "stopLocation"]);
 });
 
+test("a start that the phone answers too late doesn't leave the positions running", async () => {
+  const { provider, calls } = start({ startLocation: () => new Promise(() => {}) });
+  provider.setLocationTravelActive(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  provider.setLocationTravelActive(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(calls.at(-1)).toBe("stopLocation");
+});
+
+test("whoever opens a page that needs positions gets them, though a reminder was refused them before", async () => {
+  const { provider, calls, fail } = start();
+  provider.setLocationReminderActive(true);
+  await vi.advanceTimersByTimeAsync(0);
+  fail(new PlatformError("PERMISSION_DENIED", "only this time"));
+  calls.length = 0;
+  provider.setLocationTravelActive(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(calls).toEqual(["stopLocation", "startLocation"]);
+});
+
 test("each reason for having no positions is told once and in time; the last one stays, and all goes on", async () => {
   const answers: (() => unknown)[] = [() => new Promise(() => {}), () => false];
   const { provider, app, calls, troubles, fix, fail, heard } = start({

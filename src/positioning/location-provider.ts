@@ -86,10 +86,13 @@ export class LocationProvider {
 
   setLocationTravelActive(isActive: boolean) {
     this.wish.setTravelActive(isActive);
+    // A reminder may have wanted them before the user allowed it.
+    if (isActive) this.device.tryAgain();
   }
 
   setLocationNavigationActive(isActive: boolean) {
     this.wish.setNavigationActive(isActive);
+    if (isActive) this.device.tryAgain();
   }
 
   /** The user wants to be told when they come near a place. */

@@ -44,6 +44,7 @@ test("nobody is left alone with the closing tone, and a tap then doesn't end the
 
   await service.startVoiceInteraction();
   input().onVoiceInputStateChanged("stop");
+  await service.cancelVoiceInteraction();
   input().onVoiceInputDiscarded!();
   await vi.advanceTimersByTimeAsync(20_000);
   expect(said).toHaveLength(1);

@@ -41,6 +41,7 @@ type Neighbours = {
 const untilSilence: VoiceInputConfig = { mode: "vad", timeout: 3, afterSpeech: 500, filter: 500, echoCancel: true };
 const notUnderstood = "没有听清，请再说一次";
 const unsupported = "暂时还不能处理这个导航指令";
+const cutOff = "刚才的话没有听完，请再说一次";
 
 const log = (line: () => string) => print(() => `VoiceInteractionService: ${line()}`);
 
@@ -60,6 +61,8 @@ export class VoiceInteractionService implements VoiceInputListener {
   private isListening = false;
   /** The cue to speak is still to come. */
   private awaitsMicrophone = false;
+  /** The user wants nothing of it any more. */
+  private isTakenBack = false;
   private endComfort = () => {};
 
   constructor(private readonly neighbours: Neighbours) {}
@@ -99,9 +102,10 @@ export class VoiceInteractionService implements VoiceInputListener {
     const isInputRunning = this.isInputStarted;
     // A stop that comes while this waits is meant for the new request.
     this.isInputStarted = false;
-    if (this.currentState !== "idle") {
-      log(() => `当前状态为 ${this.currentState}，先停止`);
-      if (isInputRunning) await input.stopListening(true);
+    if (this.currentState !== "idle") log(() => `当前状态为 ${this.currentState}，先停止`);
+    if (isInputRunning) {
+      this.isTakenBack = true;
+      await input.stopListening(true);
       if (request !== this.request) return;
     }
     this.isStoppedByTap = false;
@@ -111,6 +115,7 @@ export class VoiceInteractionService implements VoiceInputListener {
     if (request !== this.request) return;
     this.isInputStarted = true;
     this.awaitsMicrophone = true;
+    this.isTakenBack = false;
     await input.startListening(this, config);
   }
 
@@ -119,6 +124,7 @@ export class VoiceInteractionService implements VoiceInputListener {
     this.isStoppedByTap = true;
     const isTooEarly = this.awaitsMicrophone;
     this.awaitsMicrophone = false;
+    if (isTooEarly) this.isTakenBack = true;
     try {
       if (!this.isInputStarted) {
         this.request++;
@@ -135,9 +141,17 @@ export class VoiceInteractionService implements VoiceInputListener {
   async cancelVoiceInteraction() {
     this.request++;
     this.awaitsMicrophone = false;
+    this.isTakenBack = true;
     if (this.isInputStarted) await this.neighbours.input.stopListening(true);
     this.endComfort();
     this.setState("idle");
+  }
+
+  /** The page with the button isn't before the user any more: it neither listens nor speaks where they are now. */
+  async leavePage() {
+    const { app, voice } = this.neighbours;
+    // The background ends the listening by itself, which is told on the return.
+    if (app.isShown) await Promise.all([this.cancelVoiceInteraction(), voice.stopNavigationSpeech()]);
   }
 
   /** Does what a link or the launcher asks for as if it had just been said. The newest wish counts. */
@@ -171,6 +185,7 @@ export class VoiceInteractionService implements VoiceInputListener {
       this.isListening = false;
       const { sounds } = this.neighbours;
       void (this.isStoppedByTap ? sounds.playMicOff() : sounds.playVadSpeechEnd());
+      if (this.isTakenBack) return this.setState("idle");
       // Reading the recording takes a slow phone seconds: no tap ends that, and nobody waits in silence.
       this.setState("recognizing");
       this.comfort();
@@ -204,12 +219,13 @@ export class VoiceInteractionService implements VoiceInputListener {
     this.endComfort();
     this.isInputStarted = false;
     this.setState("idle");
-    const { app, voice } = this.neighbours;
-    if (app.isShown || this.isDisposed) return;
-    // The app went to the background in the middle of the request.
+    if (this.isTakenBack || this.isDisposed) return;
+    // A call, another app's sound or the background came in the middle of the request.
+    const { app } = this.neighbours;
+    if (app.isShown) return void this.tell(cutOff);
     const leave = app.onChange(() => {
       leave();
-      if (!this.isDisposed) void voice.speakNavigationText("刚才的话没有听完，请再说一次");
+      if (!this.isDisposed) void this.tell(cutOff);
     });
   }
 

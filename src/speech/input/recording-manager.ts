@@ -222,8 +222,13 @@ export class RecordingManager {
     else if (event.type === "speechEnd") void this.recordings.delete(event.path);
   }
 
-  /** The path of the whole recording, which belongs to the caller. The last utterance is told of before this ends. */
-  async stopVadRecording(onMicrophoneOff = () => {}): Promise<string> {
+  /**
+   * The path of the whole recording, which belongs to the caller. The last utterance is told of before this ends. Of one that
+   * nobody wants by then nothing is left, and no time is spent on it.
+   */
+  async stopVadRecording({ onMicrophoneOff = () => {}, isWanted = (): boolean => true } = {}): Promise<
+    string | undefined
+  > {
     if (this.isStopping) throw new StateError("RecordingManager.stopVadRecording: 已在停止中，不允许重复调用");
     const { vadRecording } = this;
     if (!this.isRecording || !vadRecording) {
@@ -236,6 +241,10 @@ export class RecordingManager {
       this.neighbours.coordinator.notifyRecordingEnded();
       this.needsSessionConfiguration = true;
       print("RecordingManager: VAD 录音器已停止，提前恢复音频会话");
+      if (!isWanted()) {
+        await this.abandonVadRecording();
+        return undefined;
+      }
       const path = await vadRecording.finish();
       print("RecordingManager: VAD 录音结束，标记需要重新配置音频会话");
       return path;

@@ -17,6 +17,8 @@ class VoiceInput {
   /** Ends early what a discarded input still waits for. */
   readonly discarded = Promise.withResolvers<void>();
   isDiscarded = false;
+  /** It broke off by itself: its listener hears why, and not that somebody has thrown it away. */
+  isBroken = false;
   isInBackground = false;
   /** Utterances are recognised one after the other, in the order in which they were spoken. */
   recognitions = Promise.resolve();
@@ -34,6 +36,10 @@ class VoiceInput {
   discard() {
     this.isDiscarded = true;
     this.discarded.resolve();
+  }
+
+  tellIfDiscarded() {
+    if (this.isDiscarded && !this.isBroken) this.listener.onVoiceInputDiscarded?.();
   }
 }
 
@@ -103,7 +109,11 @@ export class VoiceInputController {
     const isVad = input.config.mode === "vad";
     try {
       input.endings.push(
-        interruptions(() => void this.stopListening(true)),
+        interruptions(() => {
+          // Once all is said a call only delays the answer; but no new question begins in it.
+          if (this.stopping) this.next = undefined;
+          else void this.stopListening(true);
+        }),
         app.onChange((isInFront) => {
           input.isInBackground = !isInFront;
           if (isInFront) return;
@@ -135,8 +145,8 @@ export class VoiceInputController {
       this.input = undefined;
       const detail = `${isVad ? "VAD 录音启动异常" : "录音启动异常"}: ${printed(error)}`;
       const failure = makeServiceException("语音识别失败", { code: "ASR_RECORDER_ERROR", detail, underlying: error });
-      if (input.isDiscarded) input.listener.onVoiceInputDiscarded?.();
-      else input.listener.onVoiceInputError(failure);
+      if (!input.isDiscarded) input.listener.onVoiceInputError(failure);
+      input.tellIfDiscarded();
     }
   }
 
@@ -163,6 +173,10 @@ export class VoiceInputController {
         return;
       case "lost":
         return void this.microphoneLost(input);
+      case "failed": {
+        const detail = `VAD 录音异常: ${printed(event.error)}`;
+        return void this.breakOff(input, makeServiceException("语音识别失败", { code: "ASR_RECORDER_ERROR", detail }));
+      }
       case "speechEnd":
         return this.utteranceEnded(input, event, isOver);
     }
@@ -179,15 +193,20 @@ export class VoiceInputController {
     if (!isOver) this.waitForSpeech(input, !isTooShort);
   }
 
-  /** Half a question must not be answered as if it were whole. */
-  private async microphoneLost(input: VoiceInput) {
-    if (this.stopping || input.isDiscarded) return;
-    const { listener } = input;
-    await this.end(true);
+  private microphoneLost(input: VoiceInput) {
     const detail = "录音中断：麦克风被占用";
-    listener.onVoiceInputError(
+    return this.breakOff(
+      input,
       makeDeviceException("麦克风被其他应用占用，请再说一次", { code: microphoneLost, detail }),
     );
+  }
+
+  /** Half a question must not be answered as if it were whole. */
+  private async breakOff(input: VoiceInput, failure: AppException) {
+    if (this.stopping || input.isDiscarded) return;
+    input.isBroken = true;
+    await this.end(true);
+    input.listener.onVoiceInputError(failure);
   }
 
   private takeUtterance(input: VoiceInput, path: string, isWanted: boolean) {
@@ -246,11 +265,14 @@ export class VoiceInputController {
     let path: string | undefined;
     print("结束 VAD 模式录音");
     try {
-      path = await recorder.stopVadRecording(() => this.setVoiceInputState("stop"));
+      path = await recorder.stopVadRecording({
+        onMicrophoneOff: () => this.setVoiceInputState("stop"),
+        isWanted: () => !input.isDiscarded,
+      });
       print(() => `VAD 录音停止, 最终文件: ${path}`);
       this.endInput(input);
       await input.recognitions;
-      if (input.isDiscarded) return;
+      if (input.isDiscarded || path === undefined) return;
       if (input.listener.onFinalRecording) {
         await Promise.race([input.listener.onFinalRecording(path), input.discarded.promise]);
       } else input.listener.onRecognitionCompleted();
@@ -261,7 +283,7 @@ export class VoiceInputController {
     } finally {
       this.endInput(input);
       await recordedSpeech.deleteRecordingFile(path, "删除 VAD 最终文件失败");
-      if (input.isDiscarded) input.listener.onVoiceInputDiscarded?.();
+      input.tellIfDiscarded();
     }
   }
 
@@ -284,7 +306,7 @@ export class VoiceInputController {
     } finally {
       this.endInput(input);
       await recordedSpeech.deleteRecordingFile(path, "删除录音文件失败");
-      if (input.isDiscarded) input.listener.onVoiceInputDiscarded?.();
+      input.tellIfDiscarded();
     }
   }
 

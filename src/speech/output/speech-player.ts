@@ -405,6 +405,7 @@ export class SpeechPlayer {
     const { current } = this;
     print(() => `TTSManager: 应用切回前台，检查音频会话 (audioInterrupted=${this.interruptedAt !== undefined})`);
     // Some phones never tell the end of a call.
+    const wasInterrupted = this.interruptedAt !== undefined;
     this.interruptedAt = undefined;
     // What a page says on the user's return is no leftover.
     if (current && performance.now() - current.beganAt > returning) {
@@ -416,7 +417,8 @@ export class SpeechPlayer {
       });
     }
     if (this.queue.length > 0) print(() => `TTSManager: 恢复后队列中有 ${this.queue.length} 项待播放`);
-    this.playNext();
+    if (wasInterrupted) this.silenceIsOver();
+    else this.playNext();
   }
 }
 

@@ -4,6 +4,8 @@ export type RecordingVadEvent =
   | { readonly type: "judged"; readonly until: number }
   /** The microphone was taken away. */
   | { readonly type: "lost" }
+  /** Nobody can tell speech from silence. */
+  | { readonly type: "failed"; readonly error: unknown }
   /**
    * `path`: the utterance as an AAC file, which belongs to whoever hears of it; absent when the recording keeps only the
    * whole. `duration` in milliseconds.

@@ -51,6 +51,7 @@ export class VadRecording {
   private pcmSink: FileWriter | undefined;
   private bytesWritten = 0;
   private detector: Promise<VadDetector> | undefined;
+  private isDetectorLoaded = false;
   private streamRecorder: StreamRecorder | undefined;
   private readonly streamEnd = Promise.withResolvers<void>();
   private isStopping = false;
@@ -79,10 +80,13 @@ export class VadRecording {
       },
     });
     // A detector that can't be loaded is met by the first frame.
-    this.detector.catch((error: unknown) => {
-      print(() => `❌ VAD detector 加载失败: ${printed(error)}`);
-      this.neighbours.tell({ type: "lost" });
-    });
+    this.detector.then(
+      () => (this.isDetectorLoaded = true),
+      (error: unknown) => {
+        print(() => `❌ VAD detector 加载失败: ${printed(error)}`);
+        this.neighbours.tell({ type: "failed", error });
+      },
+    );
     await started;
   }
 
@@ -116,8 +120,10 @@ export class VadRecording {
       print(() => `⚠️ 结束 VAD 录音器失败: ${printed(error)}`);
     });
     await this.releaseStreamRecorder();
-    await this.lastFrames();
-    await this.releaseDetector();
+    // While it is still being loaded no frame has got through, and none will.
+    if (this.isDetectorLoaded) await this.lastFrames();
+    const released = this.releaseDetector();
+    if (this.isDetectorLoaded) await released;
     await this.closePcmSink();
     await this.neighbours.recordings.delete(this.pcmPath);
     await this.neighbours.recordings.delete(this.outputPath);

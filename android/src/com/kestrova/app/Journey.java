@@ -35,9 +35,9 @@ final class Journey implements Bridge.Methods {
                 reply.ok(null);
             }
         };
-        // Once, on the first journey. Refused, it goes on: only the notification isn't seen.
+        // Until it is refused. Then the journey goes on, too: only the notification isn't seen.
         if (Build.VERSION.SDK_INT >= 33 && !permissions.has(Permissions.NOTIFICATIONS)
-                && !permissions.wasAskedFor(Permissions.NOTIFICATIONS)) {
+                && !permissions.wasRefused(Permissions.NOTIFICATIONS)) {
             permissions.ask(new String[] {Permissions.NOTIFICATIONS}, begin);
         } else begin.run();
     }

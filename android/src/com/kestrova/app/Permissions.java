@@ -38,24 +38,35 @@ final class Permissions implements Bridge.Methods {
     }
 
     private final Activity activity;
-    private final SharedPreferences asked;
+    private final SharedPreferences refused;
     private final Queue<Object[]> waiting = new ArrayDeque<Object[]>();
 
     Permissions(Activity activity) {
         this.activity = activity;
-        asked = activity.getSharedPreferences("permissions", Context.MODE_PRIVATE);
+        refused = activity.getSharedPreferences("refused_permissions", Context.MODE_PRIVATE);
     }
 
     boolean has(String name) { return activity.checkSelfPermission(name) == PackageManager.PERMISSION_GRANTED; }
 
-    boolean wasAskedFor(String name) { return asked.getBoolean(name, false); }
+    boolean wasRefused(String name) { return refused.getBoolean(name, false); }
 
-    /** Android says "no more questions" and "never asked" in the same way, so what was asked is noted. */
+    /**
+     * Android says "no more questions" and "ask me" in the same way, so a "no" is noted. What was allowed only for once, or was
+     * taken back from an app that nobody used, is asked for again.
+     */
     private String status(String[] names) {
-        if (names == null || has(names[0])) return "granted"; // older phones don't ask for it
+        if (names == null) return "granted"; // older phones don't ask for it
+        if (has(names[0])) {
+            note(names[0], false);
+            return "granted";
+        }
         if (names[names.length - 1].equals(SOME_PHOTOS) && has(SOME_PHOTOS)) return "limited";
         boolean mayAsk = activity.shouldShowRequestPermissionRationale(names[0]);
-        return wasAskedFor(names[0]) && !mayAsk ? "permanentlyDenied" : "denied";
+        return wasRefused(names[0]) && !mayAsk ? "permanentlyDenied" : "denied";
+    }
+
+    private void note(String name, boolean isRefused) {
+        if (isRefused != wasRefused(name)) refused.edit().putBoolean(name, isRefused).apply();
     }
 
     /** One question at a time: Android drops a second one. */
@@ -69,7 +80,8 @@ final class Permissions implements Bridge.Methods {
     }
 
     void answered(String[] names) {
-        for (String name : names) asked.edit().putBoolean(name, true).apply(); // none when the question was swept away
+        // After a first "no" it wants a reason; it wants none when the question was only swept away.
+        for (String name : names) if (activity.shouldShowRequestPermissionRationale(name)) note(name, true);
         Object[] done = waiting.poll();
         if (done != null) ((Runnable) done[1]).run();
         next();

@@ -23,6 +23,8 @@ import org.json.JSONObject;
  */
 final class Sound implements Bridge.Methods, Bridge.Source, AudioManager.OnAudioFocusChangeListener {
     private static final long LOOK_EVERY = 1000;
+    /** So long, in milliseconds, the browser engine may keep the phone's sound mode when it has recorded. */
+    private static final long GIVING_BACK = 3000;
     private static final int CALL_SCREENING = 4; // MODE_CALL_SCREENING, API 30
     private static final Map<Integer, String> TYPES = new HashMap<Integer, String>();
     static {
@@ -35,7 +37,7 @@ final class Sound implements Bridge.Methods, Bridge.Source, AudioManager.OnAudio
     private final AudioManager manager;
     private final MainThread main;
     private Bridge.Sink sink;
-    private boolean isSpeaking, isRecording, isInterrupted, hasLostFocus, knowsDevices;
+    private boolean isSpeaking, isRecording, isGivingBack, isInterrupted, hasLostFocus, knowsDevices;
     private int gain = AudioManager.AUDIOFOCUS_GAIN_TRANSIENT_EXCLUSIVE;
     private AudioFocusRequest request;
 
@@ -75,11 +77,21 @@ final class Sound implements Bridge.Methods, Bridge.Source, AudioManager.OnAudio
         }
     };
 
+    private final Runnable givenBack = new Runnable() {
+        @Override public void run() {
+            isGivingBack = false;
+            compare();
+        }
+    };
+
     private void compare() {
         int mode = manager.getMode();
-        // The browser engine sets "in communication" itself when it records: then only the lost focus tells of another app's call.
+        // The browser engine sets "in communication" itself when it records, and takes it back a moment later: then only the lost
+        // focus tells of another app's call.
+        boolean isCommunicating = mode == AudioManager.MODE_IN_COMMUNICATION;
+        if (!isCommunicating && !isRecording) isGivingBack = false;
         boolean isInCall = mode == AudioManager.MODE_IN_CALL || mode == AudioManager.MODE_RINGTONE || mode == CALL_SCREENING
-                || mode == AudioManager.MODE_IN_COMMUNICATION && !isRecording;
+                || isCommunicating && !isRecording && !isGivingBack;
         boolean now = isInCall || hasLostFocus;
         if (now == isInterrupted) return;
         isInterrupted = now;
@@ -110,6 +122,9 @@ final class Sound implements Bridge.Methods, Bridge.Source, AudioManager.OnAudio
     private void setRecording(boolean is) {
         if (is == isRecording) return;
         isRecording = is;
+        isGivingBack = !is && !hasLostFocus;
+        main.callOff(givenBack);
+        if (isGivingBack) main.later(GIVING_BACK, givenBack);
         if (is) {
             AudioAttributes attributes = new AudioAttributes.Builder().setContentType(AudioAttributes.CONTENT_TYPE_SPEECH)
                     .setUsage(AudioAttributes.USAGE_VOICE_COMMUNICATION).build();
