@@ -6,6 +6,7 @@ import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { showPages } from "../../ui/pages/show-pages.tsx";
 import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
 import type { SubPages, Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
+import { runsUntilStopped } from "../../ui/tabs/ask-to-wait.ts";
 import { useShownChange } from "../../ui/behaviours/use-shown.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { albumImageRecognitionRoute } from "../../vision/album/album-image-recognition-route.ts";
@@ -109,6 +110,28 @@ test("an action for the navigation waits for its page, and for the end of a jour
   expect(heard.filter((line) => line === "导航 does calculate_routes")).toHaveLength(1);
   opened.subPages!.close();
   await expect.element(title("导航")).toBeVisible();
+});
+
+test("nothing takes the app from somebody on a crossing, on a walk or with the phone in a pocket", async () => {
+  const { phone, services, heard, tabs, opened } = await showMainScreen();
+  const taken: string[] = [];
+  const take = (when: string) => services.safeMoments.whenSafe(async () => void taken.push(when));
+  tabs["识别"]!.lock(runsUntilStopped);
+  await take("crossing");
+  expect(taken).toEqual([]);
+  tabs["识别"]!.unlock(runsUntilStopped);
+  expect(taken).toEqual(["crossing"]);
+
+  phone.openLink("kestrova://navigation");
+  await expect.poll(() => heard).toContain("导航 shown");
+  opened.subPages!.open(() => <h1>行程</h1>);
+  await take("walk");
+  await take("later on the walk");
+  phone.toBackground();
+  opened.subPages!.close();
+  expect(taken).toEqual(["crossing"]);
+  phone.toForeground();
+  expect(taken).toEqual(["crossing", "later on the walk"]);
 });
 
 test("back leaves the app only when it is pressed twice", async () => {
