@@ -1,7 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
-import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
 import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
@@ -28,7 +27,6 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
   useWaitingAnnouncement(waitsFor);
   useArrivalAnnouncement(status === "error" && !hasErrorPage ? errorMessage : undefined);
   useFocusRescue(title, isSigning ? undefined : status);
-  useDoubleBackExit();
 
   useEffect(() => {
     if (completedCount > 0) signing.onAllSigned();

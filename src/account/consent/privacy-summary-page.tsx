@@ -2,7 +2,6 @@ import { useRef, useState } from "react";
 import { Link } from "react-aria-components";
 import type { PrivacyConsentService } from "../../core/monitoring/privacy-consent-service.ts";
 import { useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
-import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { agreementPages } from "../web/agreement-pages.ts";
@@ -25,7 +24,6 @@ export function PrivacySummaryPage({ consent, onAgreed }: { consent: PrivacyCons
   const heading = useRef<HTMLHeadingElement>(null);
   const [isBusy, setBusy] = useState(false);
   useAccessibilityFocus(heading);
-  useDoubleBackExit();
 
   const agree = async () => {
     if (isBusy) return;

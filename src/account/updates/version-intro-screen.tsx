@@ -1,5 +1,4 @@
 import { useRef } from "react";
-import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
@@ -11,7 +10,6 @@ import styles from "./update-pages.module.css";
 export function VersionIntroScreen({ lines, onRead }: VersionIntro) {
   const { announcer } = useUi();
   const isRead = useRef(false);
-  useDoubleBackExit();
   const read = () => {
     if (isRead.current) return askToWait(announcer);
     isRead.current = true;
