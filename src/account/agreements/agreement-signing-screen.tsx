@@ -22,10 +22,13 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
   const errorMessage = failure.errorMessage ?? "加载失败";
   const hasErrorPage = status === "error" && failure.errorKind === "screen";
   const isSigning = status === "signing";
+  // The service is told of the logout, which may take it a while.
+  const isLeaving = disagreeCount > 0;
   const title = useRef<HTMLHeadingElement>(null);
-  const waitsFor = isSigning ? "正在签署" : status === "ready" || status === "error" ? undefined : "正在加载";
+  const isLoading = status !== "ready" && status !== "error";
+  const waitsFor = isLeaving ? "正在退出登录" : isSigning ? "正在签署" : isLoading ? "正在加载" : undefined;
   useWaitingAnnouncement(waitsFor);
-  useArrivalAnnouncement(status === "error" && !hasErrorPage ? errorMessage : undefined);
+  useArrivalAnnouncement(status === "error" && !hasErrorPage && !isLeaving ? errorMessage : undefined);
   useFocusRescue(title, isSigning ? undefined : status);
 
   useEffect(() => {
@@ -41,7 +44,7 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
 
   // Disabled, they would lose the screen reader's place. A quick finger may come before what was drawn last can be pressed.
   const decide = (type: "agree" | "disagree") =>
-    bloc.state.status === "signing" ? askToWait(announcer) : bloc.add({ type });
+    bloc.state.status === "signing" || bloc.state.disagreeCount > 0 ? askToWait(announcer) : bloc.add({ type });
   const buttons = (
     <>
       {status === "ready" || isSigning ? (
