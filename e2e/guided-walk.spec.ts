@@ -50,6 +50,8 @@ test("a walk without a way says so and offers another try; the exit asks once", 
   await hears(page, "路线规划失败，请按重新规划路线再试一次");
   await page.getByRole("button", { name: "重新规划路线" }).click();
   await expect(page.getByText("路线规划失败")).toHaveCount(0);
+  await page.evaluate(() => window.phone!.pressBack());
+  await page.getByRole("button", { name: "取消", exact: true }).click();
   await page.getByRole("button", { name: "退出导航" }).click();
   await page.getByRole("button", { name: "结束", exact: true }).click();
   await hears(page, "导航已结束");
