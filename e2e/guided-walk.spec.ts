@@ -5,7 +5,7 @@ const heard = (page: Page) =>
 const hears = (page: Page, text: string | RegExp) =>
   expect.poll(() => heard(page).then((all) => all.join("\n")), { timeout: 60_000 }).toMatch(text);
 
-async function setOut(page: Page, prepare = () => {}) {
+async function setOut(page: Page, prepare: () => unknown = () => {}) {
   await page.goto("/?phone=simulated&user=ming");
   await page.getByRole("button", { name: /^导航，/ }).click();
   await page.getByRole("button", { name: "搜索目的地" }).click();
@@ -50,7 +50,27 @@ test("a walk without a way says so and offers another try; the exit asks once", 
   await hears(page, "路线规划失败，请按重新规划路线再试一次");
   await page.getByRole("button", { name: "重新规划路线" }).click();
   await expect(page.getByText("路线规划失败")).toHaveCount(0);
+  await page.evaluate(() => window.phone!.pressBack());
+  await page.getByRole("button", { name: "取消", exact: true }).click();
   await page.getByRole("button", { name: "退出导航" }).click();
   await page.getByRole("button", { name: "结束", exact: true }).click();
   await hears(page, "导航已结束");
+});
+
+test("a login that runs out takes nobody's guide away: its user hears of it once the walk is over", async ({
+  page,
+}) => {
+  await setOut(page, async () => {
+    // What a journey tells the service is refused.
+    const body = JSON.stringify({ path: "v1/eventbus/events", status: 401 });
+    await window.phone!.platform.fetch("/local/faults", { method: "POST", body });
+  });
+  await hears(page, /开始导航，全程\d+米/);
+  await expect.poll(() => page.evaluate(() => window.phone!.log.join("\n"))).toContain("Error Status: 401");
+  await expect.poll(() => walk(page)).toBe(true);
+  await hears(page, "方向正确");
+  await page.getByRole("button", { name: "退出导航" }).click();
+  await page.getByRole("button", { name: "结束", exact: true }).click();
+  await hears(page, "导航已结束");
+  await expect(page.getByRole("log")).toContainText("登录已过期，请重新登录");
 });

@@ -9,6 +9,7 @@ import { PreferenceStore } from "../core/preference-store.ts";
 import { appReviewServiceKey, featureUsageKey } from "../core/feature-usage.ts";
 import { print } from "../core/print.ts";
 import { printed } from "../core/printed-form.ts";
+import { SafeMoments } from "../core/safe-moments.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
 import { settings } from "../core/settings.ts";
 import { UserData } from "../core/user-data.ts";
@@ -33,7 +34,8 @@ export function registerLoginServices(registry: ServiceRegistry, platform: Platf
   // The cloud client needs the login and the login the client: the client asks for it late.
   one(cloudLoginKey, (get) => ({
     getAccessToken: () => get(TokenStorageService).getAccessToken(),
-    handleTokenExpired: (token) => get(AuthServiceV2).handleTokenExpired(token),
+    // The login page takes the main screen's place, and with it whatever leads the user.
+    handleTokenExpired: (token) => get(SafeMoments).whenSafe(() => get(AuthServiceV2).handleTokenExpired(token)),
   }));
   one(ATAuthProvider, (get) => {
     const [http, deviceService, preferences] = [get(httpClientKey), get(DeviceService), get(PreferenceStore)];

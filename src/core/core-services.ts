@@ -22,6 +22,7 @@ import { PrivacyConsentService } from "./monitoring/privacy-consent-service.ts";
 import { PreferenceStore } from "./preference-store.ts";
 import { AppRouteRegistry } from "./routes/app-route-registry.ts";
 import { AppRouteService } from "./routes/app-route-service.ts";
+import { SafeMoments } from "./safe-moments.ts";
 import { AccessibilityServiceHelper } from "./screen-reader/accessibility-service-helper.ts";
 import type { ServiceRegistry } from "./service-registry.ts";
 import { ShakeShortcutTriggerService } from "./shortcuts/shake-shortcut-trigger-service.ts";
@@ -44,6 +45,7 @@ export function registerCoreServices(registry: ServiceRegistry, platform: Platfo
   one(AccessibilityServiceHelper, () => new AccessibilityServiceHelper(channels));
 
   one(AppInFront, () => new AppInFront(system));
+  one(SafeMoments, (get) => new SafeMoments(get(AppInFront)));
   one(AppEventBusService, () => new AppEventBusService());
   one(SystemEventManager, (get) => {
     return new SystemEventManager(system, platform.audioSession, () => get(AppEventBusService));

@@ -52,7 +52,8 @@ export class AgreementSigningBloc extends Bloc<AgreementSigningEvent, AgreementS
 
   protected async handle({ type }: AgreementSigningEvent) {
     const { status, content, canRetry, disagreeCount } = this.state;
-    if (status === "signing") return;
+    // Who has refused is about to leave: nothing is signed for them any more.
+    if (status === "signing" || disagreeCount > 0) return;
     if (type === "disagree") return this.change({ disagreeCount: disagreeCount + 1 });
     if (status === "loading") return;
     if (type === "load") await this.load();

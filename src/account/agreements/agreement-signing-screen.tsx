@@ -1,7 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
-import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
 import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
@@ -23,12 +22,14 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
   const errorMessage = failure.errorMessage ?? "加载失败";
   const hasErrorPage = status === "error" && failure.errorKind === "screen";
   const isSigning = status === "signing";
+  // The service is told of the logout, which may take it a while.
+  const isLeaving = disagreeCount > 0;
   const title = useRef<HTMLHeadingElement>(null);
-  const waitsFor = isSigning ? "正在签署" : status === "ready" || status === "error" ? undefined : "正在加载";
+  const isLoading = status !== "ready" && status !== "error";
+  const waitsFor = isLeaving ? "正在退出登录" : isSigning ? "正在签署" : isLoading ? "正在加载" : undefined;
   useWaitingAnnouncement(waitsFor);
-  useArrivalAnnouncement(status === "error" && !hasErrorPage ? errorMessage : undefined);
+  useArrivalAnnouncement(status === "error" && !hasErrorPage && !isLeaving ? errorMessage : undefined);
   useFocusRescue(title, isSigning ? undefined : status);
-  useDoubleBackExit();
 
   useEffect(() => {
     if (completedCount > 0) signing.onAllSigned();
@@ -43,7 +44,7 @@ export function AgreementSigningScreen({ service, ...signing }: AgreementSigning
 
   // Disabled, they would lose the screen reader's place. A quick finger may come before what was drawn last can be pressed.
   const decide = (type: "agree" | "disagree") =>
-    bloc.state.status === "signing" ? askToWait(announcer) : bloc.add({ type });
+    bloc.state.status === "signing" || bloc.state.disagreeCount > 0 ? askToWait(announcer) : bloc.add({ type });
   const buttons = (
     <>
       {status === "ready" || isSigning ? (

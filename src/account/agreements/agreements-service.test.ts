@@ -47,9 +47,10 @@ test.each([
     "v1/agreements/pending",
     { body: { code: 0, data: { pending_agreements: [5] } } },
     "UNKNOWN_SERVICE_EXCEPTION",
-    "获取待签协议失败: TypeError: No JSON object: 5",
+    "获取待签协议失败",
   ],
   ["v1/agreements/content", { status: 502, body: { message: "服务繁忙" } }, "UNKNOWN_SERVICE_EXCEPTION", "服务繁忙"],
+  ["v1/agreements/content", { status: 500, body: { code: 7 } }, "7", "获取协议内容失败"],
   ["v1/agreements/content", { body: { code: 0, message: "" } }, "0", "获取协议内容失败"],
 ])("%s fails with %j", async (path, fault, code, message) => {
   const { service, addFault } = await setUp();

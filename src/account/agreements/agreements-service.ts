@@ -83,19 +83,19 @@ function refusal(body: Readonly<Record<string, unknown>>, what: string) {
   return makeServiceException(printed(body["message"] ?? what), code === undefined ? {} : { code });
 }
 
-/** Whatever has failed, as something that can be shown: `what` says it where the service doesn't. */
+/** Whatever has failed, as something that can be read aloud: `what` says it where the service doesn't, not a program's words. */
 function explained(error: unknown, what: string, method: "get" | "post") {
   if (error instanceof AppException) return error;
   if (error instanceof UnreadableAnswer) {
     return makeServiceException(`${what}: ${error.message}`, { code: String(error.status) });
   }
   if (!(error instanceof HttpClientError)) {
-    return makeServiceException(`${what}: ${printed(error)}`, { underlying: error });
+    return makeServiceException(what, { detail: printed(error), underlying: error });
   }
   const { response, message } = error;
   if (!response || !isJsonObject(response.data)) return networkErrorFromHttp(error, what);
   const code = serviceCode(response.data) ?? (method === "post" ? String(response.status) : undefined);
-  return makeServiceException(printed(response.data["message"] ?? (message || what)), {
+  return makeServiceException(printed(response.data["message"] ?? what), {
     ...(code !== undefined && { code }),
     detail: message,
     underlying: error,

@@ -1,10 +1,12 @@
 import { useRef, useState } from "react";
 import { Link } from "react-aria-components";
 import type { PrivacyConsentService } from "../../core/monitoring/privacy-consent-service.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
 import { useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
-import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
 import { agreementPages } from "../web/agreement-pages.ts";
 import { webPageRoute } from "../web/web-page-route.ts";
 import styles from "./privacy-summary-page.module.css";
@@ -21,11 +23,10 @@ const permissions = [
 
 /** The first page of all: what the user agrees to by using the app. */
 export function PrivacySummaryPage({ consent, onAgreed }: { consent: PrivacyConsentService; onAgreed: () => void }) {
-  const { pages, platform } = useUi();
+  const { announcer, pages, platform } = useUi();
   const heading = useRef<HTMLHeadingElement>(null);
   const [isBusy, setBusy] = useState(false);
   useAccessibilityFocus(heading);
-  useDoubleBackExit();
 
   const agree = async () => {
     if (isBusy) return;
@@ -33,6 +34,9 @@ export function PrivacySummaryPage({ consent, onAgreed }: { consent: PrivacyCons
     try {
       await consent.agree();
       onAgreed();
+    } catch (error) {
+      print(() => `PrivacySummaryPage: ${printed(error)}`);
+      showSnackBar(announcer, "保存失败，请重试", { isFailure: true });
     } finally {
       setBusy(false);
     }

@@ -105,6 +105,14 @@ describe("each start leads to the login, or to the one page that it should", () 
     expect(phone.hasBars).toBe(way.at(-1) === "登录");
   });
 
+  test("who has read what is new, and waits for a slow network, hears what for", async () => {
+    const { open, addFault } = await start();
+    await addFault({ path: "v1/update/check", delay: 20_000 });
+    await open();
+    await button("知道了").click();
+    await expect.element(page.getByRole("log")).toHaveTextContent("正在检查更新，请稍候");
+  });
+
   test("a preference store that fails keeps nobody out, not even of the pages", async () => {
     const { open } = await start();
     await phone.offerUpdate(newer);

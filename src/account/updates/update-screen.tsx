@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { showNoticeDialog } from "../../ui/dialogs/generic-dialog.tsx";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
@@ -18,7 +17,6 @@ export function UpdateScreen({ update, onUpdate, onSkip }: UpdateOffer) {
   const { announcer, pages, platform } = useUi();
   const isBusy = useRef(false);
   const [isOpening, setOpening] = useState(false);
-  useDoubleBackExit();
   useWholeScreen(update.isForced);
 
   const openUpdate = async () => {

@@ -1,5 +1,5 @@
-import { useRef } from "react";
-import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
+import { useRef, useState } from "react";
+import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
@@ -11,10 +11,12 @@ import styles from "./update-pages.module.css";
 export function VersionIntroScreen({ lines, onRead }: VersionIntro) {
   const { announcer } = useUi();
   const isRead = useRef(false);
-  useDoubleBackExit();
+  const [isWaiting, setWaiting] = useState(false);
+  useWaitingAnnouncement(isWaiting ? "正在检查更新，请稍候" : undefined);
   const read = () => {
     if (isRead.current) return askToWait(announcer);
     isRead.current = true;
+    setWaiting(true);
     onRead();
   };
   return (

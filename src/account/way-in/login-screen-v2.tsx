@@ -1,7 +1,6 @@
 import { useEffect, useRef } from "react";
 import { requestAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
-import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { LoginBloc, type LoginServices } from "./login-bloc.ts";
@@ -17,7 +16,6 @@ export function LoginScreenV2({ services, ...why }: { services: LoginServices; n
   const bloc = useBloc(() => new LoginBloc(services, pages, announcer, why.notice));
   const { isWorking, notice } = useBlocState(bloc);
   const title = useRef<HTMLHeadingElement>(null);
-  useDoubleBackExit();
   useEffect(() => {
     if (isWorking) return;
     const timer = setTimeout(() => {

@@ -169,11 +169,15 @@ test("a long wait for the login or for a signature is heard, and the reader keep
   await expect.element(title("隐私政策")).toHaveFocus();
 });
 
-test("whoever refuses an agreement is told so, and chooses the next login", async () => {
-  const { phone } = await startApp();
+test("whoever refuses an agreement signs nothing any more, is told so, and chooses the next login", async () => {
+  const { phone, addFault } = await startApp();
   await expect.element(title("用户服务协议")).toHaveFocus();
+  await addFault({ path: "v1/auth/logout", delay: 2000 });
   await button("不同意").click();
+  await button("同意并继续").click();
+  await expect.element(page.getByRole("log")).toHaveTextContent("正在退出登录");
   await expect.element(title("登录")).toHaveFocus();
+  expect(phone.log.join()).not.toContain("signAgreement");
   await expect.element(page.getByRole("log")).toHaveTextContent("您没有同意协议，已退出登录。请选择");
   expect(phone.log.filter(isLoginStart)).toHaveLength(1);
   await button("一键登录").click();

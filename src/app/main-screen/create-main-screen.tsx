@@ -5,6 +5,7 @@ import { ScreenWakelockService } from "../../core/device/screen-wakelock-service
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
+import { SafeMoments } from "../../core/safe-moments.ts";
 import type { GetService } from "../../core/service-registry.ts";
 import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
@@ -28,6 +29,7 @@ export function createMainScreen(get: GetService) {
     speech: get(userSpeechKey),
     wakelock: get(ScreenWakelockService),
     moments: get(CalmMoments),
+    safeMoments: get(SafeMoments),
   };
   const modules = get(FeatureModules);
   const pageOf = (tab: TabId) => {

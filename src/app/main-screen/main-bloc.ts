@@ -107,6 +107,8 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
       this.lastTap = now;
       this.onSwitchDone = undefined;
       this.emit({ type: "TabSwitchingState", tab });
+      // Before the page says something itself.
+      this.tellPlace();
     }
   }
 
@@ -147,9 +149,7 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
     if (this.state.type === "TabSwitchingState") {
       print("MainBloc: Tab 切换完成，回到 Idle");
       this.emit({ type: "TabIdleState", tab: this.state.tab });
-      // Whoever came by a route is told by the route.
-      if (onDone) onDone();
-      else this.tellPlace();
+      onDone?.();
       this.runPendingSwitch();
     } else {
       print("MainBloc: 不在切换中状态，忽略完成事件");

@@ -6,9 +6,11 @@ import { printed } from "../../core/printed-form.ts";
 import type { AppRouteDelegate, AppRouteService } from "../../core/routes/app-route-service.ts";
 import { subRouteOf, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
+import type { SafeMoments } from "../../core/safe-moments.ts";
 import { ShownChoice, type Shown } from "../../core/shown.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
+import { runsUntilStopped } from "../../ui/tabs/ask-to-wait.ts";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import type { TabPageHandlers } from "../../ui/tabs/tab-page.ts";
 import type { MainBloc, MainState } from "./main-bloc.ts";
@@ -21,6 +23,7 @@ export type MainNavigatorServices = {
   readonly sharing: ShareIntentService;
   readonly wakelock: ScreenWakelockService;
   readonly moments: CalmMoments;
+  readonly safeMoments: SafeMoments;
 };
 
 type Surroundings = {
@@ -73,9 +76,16 @@ export class MainNavigator implements AppRouteDelegate {
   open() {
     const { routes, sharing, wakelock, moments } = this.services;
     this.endings = [
-      // Not in the middle of a street: what lies over the navigation page is a journey.
-      moments.attach(() => this.tabs.recognition.shown.isShown && !this.navigation.isOpen),
-      this.bloc.subscribe((state) => this.follow(state)),
+      // Not in the middle of a street, nor of the next photo.
+      moments.attach(
+        () =>
+          this.tabs.recognition.shown.isShown && !this.navigation.isOpen && this.bloc.state.type !== "TabLockedState",
+      ),
+      this.bloc.subscribe((state) => {
+        this.follow(state);
+        this.tellWhetherLed();
+      }),
+      this.navigation.subscribe(() => this.tellWhetherLed()),
       this.surroundings.app.onChange((isShown) => {
         if (isShown) this.afterNextFrame(() => this.sharedImages.openPendingImage());
       }),
@@ -92,6 +102,7 @@ export class MainNavigator implements AppRouteDelegate {
   close() {
     const { routes, sharing, wakelock } = this.services;
     for (const end of this.endings) end();
+    this.services.safeMoments.setLed(false);
     this.shownTab.choose(undefined);
     this.sharedImages.close();
     sharing.setShareDelegate(undefined);
@@ -158,6 +169,13 @@ export class MainNavigator implements AppRouteDelegate {
     });
     if (page.handleIntent) return page.handleIntent(intent);
     return print(() => `MainScreen: 导航容器未就绪，放弃分发动作 ${actionId}`);
+  }
+
+  /** By a journey, which lies over the navigation page, or across a street by its lamps. */
+  private tellWhetherLed() {
+    const { state } = this.bloc;
+    const isCrossing = state.type === "TabLockedState" && state.sources.has(runsUntilStopped);
+    this.services.safeMoments.setLed(this.navigation.isOpen || isCrossing);
   }
 
   private follow({ type, tab }: MainState) {

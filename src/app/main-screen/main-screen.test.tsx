@@ -6,6 +6,7 @@ import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { showPages } from "../../ui/pages/show-pages.tsx";
 import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
 import type { SubPages, Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
+import { runsUntilStopped } from "../../ui/tabs/ask-to-wait.ts";
 import { useShownChange } from "../../ui/behaviours/use-shown.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { albumImageRecognitionRoute } from "../../vision/album/album-image-recognition-route.ts";
@@ -19,9 +20,11 @@ async function showMainScreen(link: string | null = null) {
   const heard: string[] = [];
   const tabs: Record<string, Tab> = {};
   const opened: { subPages?: SubPages } = {};
+  const broken = new Set<string>();
   const tabPage = (name: string) =>
     function TestPage({ tab }: TabPageProps) {
       tabs[name] = tab;
+      if (broken.has(name)) throw new Error("broken");
       useShownChange((isVisible) => heard.push(`${name} ${isVisible ? "shown" : "hidden"}`));
       useTabPage(tab, {
         openRoute: ({ segments }) => void heard.push(`${name} opens ${segments.join("/")}`),
@@ -49,7 +52,7 @@ async function showMainScreen(link: string | null = null) {
   const { pages } = await showPages(table, { phone });
   const bar = page.getByRole("navigation", { name: "标签栏" });
   await expect.poll(() => heard).not.toEqual([]);
-  return { phone, services, heard, tabs, opened, pages, bar };
+  return { phone, services, heard, tabs, opened, broken, pages, bar };
 }
 
 const title = (name: string) => page.getByRole("heading", { name });
@@ -109,6 +112,40 @@ test("an action for the navigation waits for its page, and for the end of a jour
   expect(heard.filter((line) => line === "导航 does calculate_routes")).toHaveLength(1);
   opened.subPages!.close();
   await expect.element(title("导航")).toBeVisible();
+});
+
+test("the fault of one tab takes no other with it", async () => {
+  const { broken, heard, bar } = await showMainScreen();
+  vi.spyOn(console, "error").mockImplementation(() => {}); // React reports what it has caught
+  broken.add("导航");
+  await bar.getByRole("button", { name: "导航，4之2" }).click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("页面出错了。");
+  const back = bar.getByRole("button", { name: "识别，4之1" });
+  // A second tap within 300 ms doesn't count.
+  await expect.poll(() => back.click().then(() => heard)).toEqual(["识别 shown", "识别 hidden", "识别 shown"]);
+  await expect.element(title("识别")).toBeVisible();
+});
+
+test("nothing takes the app from somebody on a crossing, on a walk or with the phone in a pocket", async () => {
+  const { phone, services, heard, tabs, opened } = await showMainScreen();
+  const taken: string[] = [];
+  const take = (when: string) => services.safeMoments.whenSafe(async () => void taken.push(when));
+  tabs["识别"]!.lock(runsUntilStopped);
+  await take("crossing");
+  expect(taken).toEqual([]);
+  tabs["识别"]!.unlock(runsUntilStopped);
+  expect(taken).toEqual(["crossing"]);
+
+  phone.openLink("kestrova://navigation");
+  await expect.poll(() => heard).toContain("导航 shown");
+  opened.subPages!.open(() => <h1>行程</h1>);
+  await take("walk");
+  await take("later on the walk");
+  phone.toBackground();
+  opened.subPages!.close();
+  expect(taken).toEqual(["crossing"]);
+  phone.toForeground();
+  expect(taken).toEqual(["crossing", "later on the walk"]);
 });
 
 test("back leaves the app only when it is pressed twice", async () => {

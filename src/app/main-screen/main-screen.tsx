@@ -3,7 +3,6 @@ import type { AppEventBusService } from "../../core/events/app-event-bus-service
 import { translateKey } from "../../core/language/translations.ts";
 import { requestAccessibilityFocus, useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
-import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { useShown } from "../../ui/behaviours/use-shown.ts";
 import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
@@ -48,7 +47,6 @@ export function MainScreen({ services, tabPages }: { services: MainScreenService
     },
   }));
   useAccessibilityFocus(firstFocus);
-  useDoubleBackExit();
 
   // Made once: a switch of the tab must not draw the pages anew.
   const [contents] = useState(() => tabContents(tabPages, navigator));

@@ -8,6 +8,7 @@ import { PreferenceStore } from "../../core/preference-store.ts";
 import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
 import { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
+import { SafeMoments } from "../../core/safe-moments.ts";
 import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutManager } from "../../core/shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
@@ -59,5 +60,6 @@ export async function createTestServices({ platform }: SimulatedPhone) {
     speech,
     wakelock: new ScreenWakelockService(platform.system),
     moments: new CalmMoments(),
+    safeMoments: new SafeMoments(new AppInFront(platform.system)),
   };
 }

@@ -54,9 +54,10 @@ export async function runApp(platform: Platform, printHook?: (line: string) => v
     printHook,
     runApp: () => {
       const pages = registry.resolve(PageStack);
-      const announcer = new SpokenAnnouncer(new LiveAnnouncer(), platform.screenReader, announcementVoice(registry));
+      const [app, voice] = [registry.resolve(AppInFront), announcementVoice(registry)];
+      const announcer = new SpokenAnnouncer(new LiveAnnouncer(), platform.screenReader, app, voice);
       registry.registerLazySingleton(announcerKey, () => announcer);
-      const ui = { pages, announcer, app: registry.resolve(AppInFront), platform };
+      const ui = { pages, announcer, app, platform };
       const network = registry.resolve(NetworkService);
       const vibrate = registry.resolve(VibrateService).lightImpactFeedback;
       draw(<AppRoot ui={ui} table={createPages(registry.resolve, platform)} network={network} vibrate={vibrate} />);

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { useBack } from "../../ui/behaviours/use-back.ts";
 import { useBloc } from "../../ui/behaviours/use-bloc.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
 import { useIsShown } from "../../ui/behaviours/use-shown.ts";
@@ -34,7 +35,11 @@ export function JourneyPage({ tab, journey, services, onEnded }: JourneyPageProp
   const segment = useJourney(bloc, (state) => state.journey.path.segments[segmentIndexOf(state)]);
   const isChanging = useJourney(bloc, isChangingInStation);
   // What a change of lines shows has a title of its own.
-  useFocusRescue(title, useIsShown() && !isChanging ? `${status} ${index}` : undefined);
+  const isShown = useIsShown();
+  useFocusRescue(title, isShown && !isChanging ? `${status} ${index}` : undefined);
+  // Whoever presses "back" wants to leave the guidance: pressed twice, it would end the whole app.
+  const askToEnd = useAskToEnd(bloc);
+  useBack(isShown && status !== "ended" ? () => void askToEnd() : undefined);
   useEffect(() => {
     if (status === "ended") onEnded();
   }, [status, onEnded]);

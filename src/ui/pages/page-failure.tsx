@@ -18,8 +18,13 @@ export function PageFailure({ text, retry }: { text: string; retry?: () => void 
   );
 }
 
+type PageFailureBoundaryProps = {
+  children: ReactNode;
+  /** What stands there then, if not the usual page. */ instead?: ReactNode;
+};
+
 /** Keeps the fault of one page from taking the whole app away. */
-export class PageFailureBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
+export class PageFailureBoundary extends Component<PageFailureBoundaryProps, { hasFailed: boolean }> {
   override state = { hasFailed: false };
 
   static getDerivedStateFromError() {
@@ -32,6 +37,7 @@ export class PageFailureBoundary extends Component<{ children: ReactNode }, { ha
 
   override render() {
     if (!this.state.hasFailed) return this.props.children;
-    return <PageFailure text="页面出错了。" retry={() => this.setState({ hasFailed: false })} />;
+    const { instead } = this.props;
+    return instead ?? <PageFailure text="页面出错了。" retry={() => this.setState({ hasFailed: false })} />;
   }
 }

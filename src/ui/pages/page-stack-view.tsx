@@ -1,4 +1,6 @@
 import { useEffect, useRef, useSyncExternalStore, type ComponentType } from "react";
+import { translateKey } from "../../core/language/translations.ts";
+import { useDoubleBackExit } from "../behaviours/use-double-back-exit.ts";
 import { ShownProvider } from "../behaviours/use-shown.ts";
 import { PageProvider, useUi, type PageProps } from "./page-context.ts";
 import { PageFailure, PageFailureBoundary } from "./page-failure.tsx";
@@ -31,6 +33,7 @@ export function PageStackView({ table }: { table: PageTable }) {
         key={entry.id}
         entry={entry}
         Page={Page}
+        isFirst={entry === entries[0]}
         isCovered={entry !== topPage}
         isHidden={hidesOthers && entry !== topPage}
       />
@@ -45,11 +48,12 @@ function UnknownPage() {
 type StackPageProps = {
   entry: StackEntry;
   Page: ComponentType<PageProps<never, unknown>>;
+  isFirst: boolean;
   isCovered: boolean;
   isHidden: boolean;
 };
 
-function StackPage({ entry, Page, isCovered, isHidden }: StackPageProps) {
+function StackPage({ entry, Page, isFirst, isCovered, isHidden }: StackPageProps) {
   const { pages } = useUi();
   const element = useRef<HTMLDivElement>(null);
   useFocusKept(element, isCovered);
@@ -77,6 +81,7 @@ function StackPage({ entry, Page, isCovered, isHidden }: StackPageProps) {
     >
       <PageProvider value={entry}>
         <ShownProvider value={entry.shown}>
+          {isFirst && <BackLeavesApp />}
           <PageFailureBoundary>
             <Page args={entry.args as never} close={(result) => pages.close(entry.id, result)} />
           </PageFailureBoundary>
@@ -84,6 +89,12 @@ function StackPage({ entry, Page, isCovered, isHidden }: StackPageProps) {
       </PageProvider>
     </div>
   );
+}
+
+/** Nothing lies under the first page. It stands before that page, whose own ways with the back key come first. */
+function BackLeavesApp() {
+  useDoubleBackExit();
+  return null;
 }
 
 function StackDialog({ entry }: { entry: StackEntry }) {
@@ -94,13 +105,26 @@ function StackDialog({ entry }: { entry: StackEntry }) {
   }, [entry.phase, entry.id, pages]);
   if (entry.phase === "leaving" || !entry.Component) return null;
   const Dialog = entry.Component as ComponentType<PageProps<unknown, unknown>>;
+  const close = (result?: unknown) => pages.close(entry.id, result);
   return (
     <PageProvider value={entry}>
       <ShownProvider value={entry.shown}>
-        <Dialog args={entry.args} close={(result) => pages.close(entry.id, result)} />
+        <PageFailureBoundary instead={<BrokenDialog close={close} />}>
+          <Dialog args={entry.args} close={close} />
+        </PageFailureBoundary>
       </ShownProvider>
     </PageProvider>
   );
+}
+
+/** What it was to ask stays unanswered, and its user hears that something went wrong. */
+function BrokenDialog({ close }: { close: () => void }) {
+  const { announcer } = useUi();
+  useEffect(() => {
+    announcer.announce(translateKey("A00130"));
+    close();
+  }, []);
+  return null;
 }
 
 /** Puts the focus back where it was when the page over this one has gone, or else on the title. */

@@ -95,6 +95,7 @@ test("the phone's back key closes the top page, and never the first", async () =
   pages.popToFirst();
   expect(await results[0]).toBeUndefined();
   phone.pressBack();
+  await expect.element(page.getByRole("log")).toHaveTextContent("再按一次返回键退出");
   await expect.element(page.getByRole("button", { name: "去选择" })).toBeVisible();
 });
 
@@ -151,6 +152,8 @@ test("a page that can't be loaded can be tried again, and a broken one takes not
   await expect.element(page.getByRole("alert")).toHaveTextContent("页面出错了。");
   phone.pressBack();
   await expect.element(page.getByRole("button", { name: "去选择" })).toBeVisible();
+  expect(await pages.openDialog("BrokenDialog", BrokenPage, undefined)).toBeUndefined();
+  await expect.element(page.getByRole("log")).toHaveTextContent("A00130");
   void pages.open(pageRoute("/nowhere"));
   await expect.element(page.getByRole("alert")).toHaveTextContent("这个页面不存在。");
 });

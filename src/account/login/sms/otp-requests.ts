@@ -1,4 +1,4 @@
-import { translateKey } from "../../../core/language/translations.ts";
+import { translateKey, translateListItem } from "../../../core/language/translations.ts";
 
 /** How a request for an SMS code ended. */
 export type OtpRequestResult =
@@ -7,6 +7,9 @@ export type OtpRequestResult =
 
 /** What the send button offers. */
 export type OtpButtonState = "send" | "cooldown" | "resend";
+
+/** What stands on the button until then. */
+export const untilNextCode = (seconds: number) => `${seconds}${translateListItem("A00138", 1)}`;
 
 /** The service's word for a code that isn't the one it sent. */
 export const wrongCode = "1009002";

@@ -4,7 +4,7 @@ import type { PageOpener } from "../../../core/page-route.ts";
 import type { PreferenceStore } from "../../../core/preference-store.ts";
 import type { System } from "../../../platform/system.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
-import { isValidMobile, otpVerifyErrorText, wrongCode, type OtpButtonState } from "./otp-requests.ts";
+import { isValidMobile, otpVerifyErrorText, untilNextCode, wrongCode, type OtpButtonState } from "./otp-requests.ts";
 import type { SmsAuthProvider } from "./sms-auth-provider.ts";
 import type { SmsLoginResult } from "./sms-login-route.ts";
 
@@ -105,8 +105,9 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
   }
 
   private async requestCode() {
-    const { phone, isBusy, otpButtonState } = this.state;
-    if (isBusy || otpButtonState === "cooldown") return;
+    const { phone, isBusy, otpButtonState, cooldownSeconds } = this.state;
+    if (isBusy) return;
+    if (otpButtonState === "cooldown") return this.services.announcer.announce(untilNextCode(cooldownSeconds));
     if (!isValidMobile(phone)) return this.fail("手机号码格式错误", "phone");
     this.change({ isBusy: true });
     const result = await this.services.provider.requestOtp(phone);

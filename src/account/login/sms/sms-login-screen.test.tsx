@@ -117,6 +117,8 @@ test("one press, one code, one countdown that is heard at its end", async () => 
   await expect.poll(() => button.textContent).toBe("55秒后重新获取");
   expect(button.ariaLabel).toBe("60秒后重新获取");
   expect(announced()).toContain("验证码已发送");
+  button.click();
+  expect(announced()).toContain("55秒后重新获取");
   vi.advanceTimersByTime(55_000);
   await expect.element(sendButton).toBeVisible();
   expect(announced()).toContain("可以重新获取验证码了");
