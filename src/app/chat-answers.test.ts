@@ -228,6 +228,16 @@ test("who hears nothing in the middle of an answer is asked to wait", async () =
   expect(spoken().slice(0, 2)).toEqual(["前面是一扇门。", "请稍等"]);
 });
 
+test("a call in the middle of the wait leaves one word of comfort, not one for each that nobody heard", async () => {
+  const { phone, ask, addFault, spoken } = await openChat();
+  await addFault({ stream: { pieces: ["前面是门。"], silenceBefore: 8000 } });
+  phone.interruptAudio(true);
+  ask("前面是什么？");
+  await until(() => phone.log.some((line) => line.includes("流处理完成")));
+  phone.interruptAudio(false);
+  await expect.poll(spoken).toEqual(["请稍等", "前面是门。"]);
+});
+
 test("who leaves before the first word hears the answer on their return, whether it has come or not", async () => {
   const { ask, addFault, phone, show, spoken, answered } = await openChat();
   for (const isThere of [false, true]) {

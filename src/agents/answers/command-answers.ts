@@ -74,7 +74,7 @@ export class CommandAnswers {
 
   /** For who waits for the first word, from when they have asked. Returns the way to end it. */
   private comfort(command: Command) {
-    const speak = (text: string) => this.assistant.userAgent.speakText(text);
+    const speak = (word: string) => this.assistant.userAgent.comfort(word);
     return comfortWhileWaiting(speak, () => command.isBeforeUser, command.waitingSince, this.patienceInterval);
   }
 

@@ -1,7 +1,7 @@
 import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
 import { keepOutOfLog, print } from "../../core/print.ts";
-import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
+import { comfortUtterance, comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
 import { SentenceCollector } from "./sentence-collector.ts";
 import { SpeechQueue } from "./speech-queue.ts";
@@ -60,7 +60,7 @@ export class ReplyReading {
   private comfort() {
     this.endComfort();
     const { synthesizer, mayRead } = this.surroundings;
-    this.endComfort = comfortWhileWaiting((word) => synthesizer.speakText(word), mayRead);
+    this.endComfort = comfortWhileWaiting((word) => synthesizer.enqueuePlayItem(comfortUtterance(word)), mayRead);
   }
 
   private finish() {

@@ -6,7 +6,8 @@ import type { UserSpeech } from "../../core/user-speech.ts";
 import type { VoiceInputController } from "../../speech/input/voice-input-controller.ts";
 import type { VoiceInputConfig, VoiceInputListener } from "../../speech/input/voice-input.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
-import { speechUtterance } from "../../speech/output/speech-utterance.ts";
+import { comfortUtterance } from "../../speech/output/comfort-words.ts";
+import { speechUtterance, type SpeechUtterance } from "../../speech/output/speech-utterance.ts";
 import { ReplyReading, type ReadingSurroundings } from "./reply-reading.ts";
 import { beginOfSentence } from "./sentence-collector.ts";
 
@@ -64,11 +65,20 @@ export class UserAgent implements UserSpeech {
   }
 
   speakText(text: string, isFleeting = false) {
+    this.say(speechUtterance(text, { isFleeting }));
+  }
+
+  /** For who waits. */
+  comfort(word: string) {
+    this.say(comfortUtterance(word));
+  }
+
+  private say(utterance: SpeechUtterance) {
     for (const take of this.openings) {
       const opening = take();
       if (opening) this.synthesizer.speakText(opening, true);
     }
-    this.synthesizer.speakText(text, isFleeting);
+    this.synthesizer.enqueuePlayItem(utterance);
   }
 
   /** Silences what this agent reads. What is said after this call, also without waiting for it, is heard. */

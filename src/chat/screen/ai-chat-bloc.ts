@@ -309,7 +309,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     const { vibration, sounds } = this.services;
     const { permissions } = this.surroundings.platform;
     const { userAgent } = this;
-    const comfort = (word: string) => this.state.isPageVisible && userAgent.speakText(word);
+    const comfort = (word: string) => this.state.isPageVisible && userAgent.comfort(word);
     const held = new HeldQuestion({ userAgent, permissions, vibration, sounds, comfort }, (press) => {
       if (this.held !== held) return;
       // Who speaks waits no longer for the answer to the question before.
