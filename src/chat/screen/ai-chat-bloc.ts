@@ -139,6 +139,8 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
         log(() => `输入模式切换为 ${this.state.isTextInputMode ? "语音" : "文字"}`);
         return this.change({ isTextInputMode: !this.state.isTextInputMode });
       case "SendTextMessage":
+        // A press on "send" moves no focus that a screen reader could tell of.
+        if (event.text.trim() === "") return this.surroundings.announcer.announce(translateKey("A00191"));
         return this.send(event.text.trim());
       case "StartVoiceRecording":
         return this.listen();
@@ -340,7 +342,6 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
 
   /** What was said aloud, not typed, has kept the user waiting since then. */
   private async send(question: string, saidAt?: number) {
-    if (question === "") return;
     const isTyped = saidAt === undefined;
     const { assistant } = this.services;
     const takesPlace = this.state.isWaiting && !this.hasFirstWord;
