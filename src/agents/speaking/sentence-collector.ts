@@ -1,9 +1,9 @@
 import { print } from "../../core/print.ts";
 
 const ends = "、，。！？,!?\n";
-const wholeSentenceEnds = "。！？!?\n";
+const wholeSentenceEnds = "。！？；!?;\n";
 /** Nobody hears more than so many characters again. */
-const longestRepetition = 60;
+const longestRepetition = 40;
 
 /** Where to go on in a text that was heard up to there: half a sentence says nothing. */
 export function beginOfSentence(text: string, heard: number) {
