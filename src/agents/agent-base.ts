@@ -179,8 +179,8 @@ export abstract class AgentBase {
     );
   }
 
-  interruptAllCommands() {
-    for (const command of this.runningCommands) interrupt(command);
+  interruptAllCommands(isMeant = (_command: Command) => true) {
+    for (const command of this.runningCommands) if (isMeant(command)) interrupt(command);
   }
 
   /** Ends all that is at work or waits, as when another user takes the phone. Whoever waits for an answer gets one. */

@@ -47,8 +47,9 @@ export class Assistant {
   private readonly underway = new Set<Command>();
 
   constructor(private readonly services: AssistantServices) {
-    services.conversations.addListener(({ type }) => {
-      if (type === "ConversationSwitched") this.userChanged();
+    services.conversations.addListener((event) => {
+      if (event.type === "ConversationSwitched") this.userChanged();
+      if (event.type === "MessageRemoved") services.userAgent.forget(event.message);
     });
     services.authStates.onAuthState(({ status }) => {
       if (status === "unauthenticated") this.userChanged();

@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { AuthServiceV2 } from "../account/login/auth-service-v2.ts";
+import { Assistant } from "../agents/assistant.ts";
 import { chatServices } from "../chat/open-chat.tsx";
 import { AiChatBloc } from "../chat/screen/ai-chat-bloc.ts";
 import { defaultNetworkConfig } from "../core/configuration/fixed-configs.ts";
@@ -173,6 +174,26 @@ const cases = Object.entries(waysOut).flatMap(([name, { says, ...way }]) =>
   Object.entries(says).map(([stage, said]) => ({ name, stage, said, ...way })),
 );
 
+test("what is understood once its user has gone elsewhere is answered on their return, and silences nobody before", async () => {
+  const { phone, addFault, get } = app;
+  const chat = openChat();
+  await phone.setSpeechText("怎么煮面？");
+  await addFault(speechPath, { delay: 1500 });
+  await addFault("v1/chat", { stream: answer });
+  for (const reach of [stages["the phone asks whether it may listen"]!, stages["recording"]!, stages["recognising"]!]) {
+    await reach(chat);
+  }
+  chat.hide("tab");
+  phone.speechSpeed = 0.1;
+  get(Assistant).userAgent.speakText("照片里有一个杯子和一张桌子");
+  await expect.poll(() => chat.texts().at(-1)).toBe(answer.pieces.join(""));
+  expect(phone.spoken.at(-1)!.state).toBe("speaking");
+  const before = phone.spoken.length;
+  phone.speechSpeed = 20;
+  chat.show();
+  await expect.poll(() => phone.spoken.slice(before).map(({ text }) => text)).toEqual(["刚才的回答", ...answer.pieces]);
+});
+
 describe("a question that is cut off costs one sentence at most, and the next one is answered", () => {
   test.each(cases)("$stage: $name", async ({ name: wayOut, stage, said, way, isForGood }) => {
     if (isForGood) await startApp();
@@ -194,7 +215,7 @@ describe("a question that is cut off costs one sentence at most, and the next on
     const before = phone.spoken.length;
     await way(chat);
     // What was asked in full may still be answered, and who waits long is asked to.
-    const answers = ["请稍等", ...(isUnderstood ? [...answer.pieces, answer.pieces.join("")] : [])];
+    const answers = ["请稍等", "刚才的回答", ...(isUnderstood ? [...answer.pieces, answer.pieces.join("")] : [])];
     const heard = () =>
       [...phone.spoken.slice(before).map(({ text }) => text), ...chat.announced].filter(
         (text) => !answers.includes(text),

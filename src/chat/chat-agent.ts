@@ -63,7 +63,8 @@ export class ChatAgent extends AgentBase implements UserAgentDelegate {
 
   onUserStartedTyping() {
     print("ChatAgent 用户开始输入");
-    this.interruptAllCommands();
+    // What nobody hears now doesn't get into what they say, and waits for their return.
+    this.interruptAllCommands((command) => command.isBeforeUser);
   }
 
   onTtsStarted(text: string) {
@@ -76,7 +77,7 @@ export class ChatAgent extends AgentBase implements UserAgentDelegate {
 
   private chat(command: Command, context: DispatchContext) {
     // The last answer may have come long ago and still be read aloud.
-    void this.services.assistant.userAgent.stopAll();
+    if (command.isBeforeUser) void this.services.assistant.userAgent.stopAll();
     for (const taskId of [...this.tasks.keys()]) this.finishTask(taskId, "interrupted");
     const { question: asked } = command.parameters;
     const question = typeof asked === "string" ? asked.trim().slice(0, longestQuestion) : "";

@@ -4,6 +4,7 @@ import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.
 import { ImageSaverService } from "../conversations/photos/image-saver-service.ts";
 import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import type { GetService } from "../core/service-registry.ts";
+import { UserData } from "../core/user-data.ts";
 import { SystemSound } from "../speech/sounds/system-sound.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
@@ -24,6 +25,7 @@ export async function open({ registry, get, platform }: FeatureSurroundings): Pr
   const chatAgent = get(ChatAgent);
   await assistant.registerAgent(chatAgent);
   const services = chatServices(get);
+  get(UserData).join("对话草稿", { cleanUserData: (userId) => void services.drafts.delete(userId) });
   const album = get(ImageSaverService);
   return {
     Tab: ({ tab }) => <AiChatScreen tab={tab} services={services} album={album} />,

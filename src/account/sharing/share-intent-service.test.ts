@@ -65,15 +65,24 @@ test("what waits for the main screen ends with the login that it came under", as
   expect([copies, said]).toEqual([[], []]);
 });
 
-test("who shares what the other app has to fetch first hears that it is coming, until it is there", async () => {
+test("who shares what has to be fetched and made ready hears that it is coming, until it is there", async () => {
   let come = () => {};
-  const { phone, said } = await start("authenticated", [], { onComing: (hear) => ((come = hear), () => {}) });
+  const played = { onComing: (hear: () => void) => ((come = hear), () => {}) };
+  const { phone, service, mainScreen, said, copies, opened } = await start("authenticated", [], played);
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   onTestFinished(() => void vi.useRealTimers());
   come();
   vi.advanceTimersByTime(3000);
   expect(said).toEqual([hints.A00166]);
   await phone.shareImage(new Blob(["picture"]));
+  vi.advanceTimersByTime(9000);
+  expect(said.splice(0)).toEqual([hints.A00166, "进入应用后为您打开"]);
+
+  service.setShareDelegate(mainScreen);
+  await vi.waitFor(() => expect(copies).toHaveLength(1));
+  vi.advanceTimersByTime(3000);
+  copies[0]!();
+  await vi.waitFor(() => expect(opened).toHaveLength(1));
   vi.advanceTimersByTime(9000);
   expect(said).toEqual([hints.A00166]);
 });

@@ -1,4 +1,5 @@
 import type { AuthStates } from "../../core/auth-states.ts";
+import { openedLater } from "../../core/routes/app-route-service.ts";
 import { translateKey, type TextKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -27,6 +28,8 @@ const log = (line: () => string) => print(() => `ShareIntentService: ${line()}`)
 /** Takes what other apps hand over, for whoever is signed in. It ends on its page, or with one sentence that says why not. */
 export class ShareIntentService {
   private isInitialized = false;
+  /** What started the app has been taken. */
+  private hasStarted = false;
   private delegate: ShareDelegate | undefined;
   /** Came before the main screen. */
   private pending: readonly SharedMediaItem[] = [];
@@ -65,6 +68,7 @@ export class ShareIntentService {
     } catch (error) {
       log(() => `检查初始分享出错: ${printed(error)}`);
     }
+    this.hasStarted = true;
     log(() => "分享服务初始化完成");
   }
 
@@ -98,6 +102,8 @@ export class ShareIntentService {
       log(() => "delegate 未设置，保存为待处理分享");
       this.clear(this.takePending());
       this.pending = items;
+      // Whoever has just started the app is on the way to it.
+      if (this.hasStarted) void this.neighbours.speech().speakText(openedLater);
       return;
     } else {
       await this.openImage(item);
@@ -107,6 +113,9 @@ export class ShareIntentService {
 
   private async openImage(item: SharedMediaItem) {
     const number = ++this.count;
+    // Large photos take their time.
+    const speak = (text: string) => void this.neighbours.speech().speakText(text, true);
+    const endComfort = comfortWhileWaiting(speak, () => number === this.count);
     try {
       const photos = await this.neighbours.openPhotos();
       const refusal = await photos.refusalOf(item);
@@ -121,6 +130,8 @@ export class ShareIntentService {
     } catch (error) {
       log(() => `处理分享图片出错: ${printed(error)}`);
       this.speakHint(unreadableShare);
+    } finally {
+      endComfort();
     }
   }
 

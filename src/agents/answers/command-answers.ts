@@ -73,9 +73,9 @@ export class CommandAnswers {
   }
 
   /** For who waits for the first word, from when they have asked. Returns the way to end it. */
-  private comfort({ shown, waitingSince }: Command) {
-    const speak = (text: string) => this.assistant.userAgent.speakText(text);
-    return comfortWhileWaiting(speak, () => shown?.isShown ?? true, waitingSince, this.patienceInterval);
+  private comfort(command: Command) {
+    const speak = (word: string) => this.assistant.userAgent.comfort(word);
+    return comfortWhileWaiting(speak, () => command.isBeforeUser, command.waitingSince, this.patienceInterval);
   }
 
   /** What has come of the answer stays in the conversation when the rest fails. */

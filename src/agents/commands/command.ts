@@ -37,6 +37,11 @@ export class Command {
     this.waitingSince = waitingSince ?? performance.now();
   }
 
+  /** Whether its user is where the answer is read aloud. */
+  get isBeforeUser() {
+    return this.shown?.isShown ?? true;
+  }
+
   /** Tells all that works for the command that nobody waits for it any more. */
   get signal() {
     return this.interruption.signal;

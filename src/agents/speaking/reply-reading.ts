@@ -1,6 +1,7 @@
 import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
+import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
 import { keepOutOfLog, print } from "../../core/print.ts";
-import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
+import { comfortUtterance, comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
 import { SentenceCollector } from "./sentence-collector.ts";
 import { SpeechQueue } from "./speech-queue.ts";
@@ -8,7 +9,7 @@ import { SpeechQueue } from "./speech-queue.ts";
 const shortestSentence = 5;
 const longestSentence = 50;
 
-type Surroundings = {
+export type ReadingSurroundings = {
   readonly synthesizer: DeviceSpeechSynthesizer;
   /** The user neither speaks nor has gone elsewhere. */
   readonly mayRead: () => boolean;
@@ -31,18 +32,22 @@ export class ReplyReading {
   private endComfort = () => {};
 
   constructor(
-    private readonly message: AgentMessage,
-    private readonly surroundings: Surroundings,
+    readonly message: AgentMessage,
+    private readonly surroundings: ReadingSurroundings,
+    /** Where in the text the next sentence begins. */
+    private position = 0,
   ) {
     this.queue = new SpeechQueue(surroundings.synthesizer, surroundings.onAllDone, () => this.comfort());
     print("UserAgent 开始监听流式数据");
-    const { chunksSoFar } = message;
-    if (chunksSoFar.length > 0) print(() => `UserAgent 处理历史流式数据: ${chunksSoFar.length} 条`);
-    for (const chunk of chunksSoFar) this.collector.appendAndExtractSentences(chunk);
+    const { length } = message.chunksSoFar;
+    if (length > 0) print(() => `UserAgent 处理历史流式数据: ${length} 条`);
+    this.collector.appendAndExtractSentences(joinResultTexts(message).slice(position));
     this.stopListening = message.stream.add((event) => {
       if (event.type === "text") this.collector.appendAndExtractSentences(event.text);
       else this.finish();
     });
+    if (!message.streaming) this.finish();
+    else if (position > 0 && this.queue.isEmpty) this.comfort();
   }
 
   cancel() {
@@ -55,7 +60,7 @@ export class ReplyReading {
   private comfort() {
     this.endComfort();
     const { synthesizer, mayRead } = this.surroundings;
-    this.endComfort = comfortWhileWaiting((word) => synthesizer.speakText(word), mayRead);
+    this.endComfort = comfortWhileWaiting((word) => synthesizer.enqueuePlayItem(comfortUtterance(word)), mayRead);
   }
 
   private finish() {
@@ -68,6 +73,7 @@ export class ReplyReading {
   }
 
   private read(sentence: string) {
+    const end = (this.position += sentence.length);
     if (sentence.trim() === "") return;
     if (this.message.isPrivate) keepOutOfLog(sentence);
     if (!this.surroundings.mayRead()) {
@@ -78,6 +84,9 @@ export class ReplyReading {
     if (!this.hasBegun) this.surroundings.onFirstSentence(sentence);
     this.hasBegun = true;
     this.endComfort();
-    this.queue.speak(sentence);
+    this.queue.speak(sentence, () => {
+      const { delivery } = this.message;
+      if (delivery) delivery.heard = end;
+    });
   }
 }

@@ -1,6 +1,17 @@
 import { print } from "../../core/print.ts";
 
 const ends = "、，。！？,!?\n";
+const wholeSentenceEnds = "。！？；!?;\n";
+/** Nobody hears more than so many characters again. */
+const longestRepetition = 40;
+
+/** Where to go on in a text that was heard up to there: half a sentence says nothing. */
+export function beginOfSentence(text: string, heard: number) {
+  for (let at = heard; at >= Math.max(0, heard - longestRepetition); at--) {
+    if (at === 0 || wholeSentenceEnds.includes(text[at - 1]!)) return at;
+  }
+  return heard;
+}
 
 /** Cuts text that arrives in pieces into sentences, each handed on as soon as it is complete. */
 export class SentenceCollector {

@@ -14,10 +14,15 @@ export class SpeechQueue {
     private readonly onPause: () => void,
   ) {}
 
-  speak(text: string) {
+  get isEmpty() {
+    return this.pending === 0;
+  }
+
+  speak(text: string, onHeard: () => void) {
     this.pending++;
     this.synthesizer.enqueuePlayItem(speechUtterance(text), (interrupted) => {
       this.pending--;
+      if (!interrupted) onHeard();
       this.checkAllDone();
       if (this.pending === 0 && this.onAllDone && !interrupted) this.onPause();
     });

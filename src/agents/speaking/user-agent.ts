@@ -6,8 +6,10 @@ import type { UserSpeech } from "../../core/user-speech.ts";
 import type { VoiceInputController } from "../../speech/input/voice-input-controller.ts";
 import type { VoiceInputConfig, VoiceInputListener } from "../../speech/input/voice-input.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
-import { speechUtterance } from "../../speech/output/speech-utterance.ts";
-import { ReplyReading } from "./reply-reading.ts";
+import { comfortUtterance } from "../../speech/output/comfort-words.ts";
+import { speechUtterance, type SpeechUtterance } from "../../speech/output/speech-utterance.ts";
+import { ReplyReading, type ReadingSurroundings } from "./reply-reading.ts";
+import { beginOfSentence } from "./sentence-collector.ts";
 
 /** Hears what passes between the app and the user's ears and mouth, each part only if it wants to. */
 export interface UserAgentDelegate {
@@ -63,11 +65,20 @@ export class UserAgent implements UserSpeech {
   }
 
   speakText(text: string, isFleeting = false) {
+    this.say(speechUtterance(text, { isFleeting }));
+  }
+
+  /** For who waits. */
+  comfort(word: string) {
+    this.say(comfortUtterance(word));
+  }
+
+  private say(utterance: SpeechUtterance) {
     for (const take of this.openings) {
       const opening = take();
       if (opening) this.synthesizer.speakText(opening, true);
     }
-    this.synthesizer.speakText(text, isFleeting);
+    this.synthesizer.enqueuePlayItem(utterance);
   }
 
   /** Silences what this agent reads. What is said after this call, also without waiting for it, is heard. */
@@ -92,24 +103,44 @@ export class UserAgent implements UserSpeech {
 
   private handleAgentMessage(message: AgentMessage) {
     if (!message.speak || message.withdrawn) return;
-    if (message.streaming) this.listenToStreamedReply(message);
-    else this.speakWholeText(joinResultTexts(message), () => message.delivery?.markCompleted());
+    // It waits for its user's return, and silences nobody where they are now.
+    if (message.delivery?.mayBeHeard === false) return;
+    if (message.streaming) {
+      void this.stopAll();
+      this.listenToReply(message, 0);
+    } else this.speakWholeText(joinResultTexts(message), () => message.delivery?.markCompleted());
   }
 
-  private listenToStreamedReply(message: AgentMessage) {
+  /** For who is back: what they have not heard of a reply, from the beginning of its sentence, and the rest as it comes. */
+  readOn(message: AgentMessage, opening: string) {
+    const { delivery } = message;
+    const heard = delivery?.heard ?? 0;
+    const text = joinResultTexts(message);
+    const hasRest = text.slice(heard).trim() !== "";
+    if (!hasRest && !message.streaming) return delivery?.markCompleted();
     void this.stopAll();
-    const reading = new ReplyReading(message, {
+    if (hasRest) this.speakText(opening);
+    this.listenToReply(message, hasRest ? beginOfSentence(text, heard) : heard);
+  }
+
+  /** Nobody wants to hear what has been deleted. */
+  forget({ id }: ChatMessage) {
+    if (this.reading?.message.id === id) void this.stopAll();
+  }
+
+  private listenToReply(message: AgentMessage, from: number) {
+    const surroundings: ReadingSurroundings = {
       synthesizer: this.synthesizer,
       mayRead: () => this.voiceState === "stop" && (message.delivery?.mayBeHeard ?? true),
       onFirstSentence: (sentence) => this.notifyTtsStarted(sentence),
       onTextComplete: () => this.notifyTtsCompleted("流式播放完成"),
       onWithdrawn: () => void this.stopAll(),
       onAllDone: () => {
-        if (this.reading === reading) this.reading = undefined;
-        message.delivery?.markCompleted();
+        if (this.reading?.message === message) this.reading = undefined;
+        if (message.delivery?.mayBeHeard) message.delivery.markCompleted();
       },
-    });
-    this.reading = reading;
+    };
+    this.reading = new ReplyReading(message, surroundings, from);
   }
 
   private speakWholeText(text: string, onDone: () => void) {

@@ -1,6 +1,7 @@
 import type { Announcer } from "../../core/announcer.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import type { ChatMessage } from "../../conversations/messages/chat-message.ts";
 import { toHdImagePath } from "../../conversations/messages/image-file-variants.ts";
 import type { ImagePart } from "../../conversations/messages/message-part.ts";
@@ -15,6 +16,8 @@ type Surroundings = {
   readonly announcer: Announcer;
   readonly platform: Pick<Platform, "files" | "links">;
   readonly album: Pick<ImageSaverService, "saveImageFile">;
+  /** The assistant's voice. */
+  readonly silence: () => void;
   /** Ends once the message is deleted, or fails. */
   readonly remove: (message: ChatMessage) => Promise<void>;
 };
@@ -27,6 +30,11 @@ export const preferHdImage = (files: Pick<Files, "exists">, path: string) => {
 /** What can be done with a message. Each result is told once, when it is there. */
 export class MessageActions {
   constructor(private readonly surroundings: Surroundings) {}
+
+  /** Whoever reads an answer by themselves needs nobody to go on reading it to them, but for what is still to come. */
+  readByHand = (message: ChatMessage) => {
+    if (!(message instanceof AgentMessage && message.streaming)) this.surroundings.silence();
+  };
 
   copyMessageText = async (text: string) => {
     try {

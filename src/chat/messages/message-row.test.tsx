@@ -34,7 +34,7 @@ async function show(messages: readonly ChatMessage[]) {
   const { platform } = phone;
   const announcer = { announce: () => {} };
   const album = new ImageSaverService(platform.files, platform.channels);
-  const actions = new MessageActions({ announcer, platform, album, remove: async () => {} });
+  const actions = new MessageActions({ announcer, platform, album, silence: () => {}, remove: async () => {} });
   const withTime = messagesWithTime(messages.map((message) => ({ message })));
   const rows = () => (
     <div data-scroller style={{ height: 600, overflow: "auto" }}>

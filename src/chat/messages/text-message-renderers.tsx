@@ -23,7 +23,10 @@ export function TextMessageRenderer({ message, parts, actions, isUnanswered }: R
   if (text.trim() === "") {
     return message instanceof AgentMessage && message.streaming ? <TypingIndicator /> : null;
   }
-  const openLines = () => void pages.open(textListRoute, { lines: text.split("\n"), title: translateKey("A00203") });
+  const openLines = () => {
+    actions.readByHand(message);
+    void pages.open(textListRoute, { lines: text.split("\n"), title: translateKey("A00203") });
+  };
   return (
     <MessageBubble message={message} actions={actions} copies={text} onTap={isReaderOn ? openLines : undefined}>
       <Speaker role={message.role} />

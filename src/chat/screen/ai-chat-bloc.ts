@@ -68,8 +68,6 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   private held: HeldQuestion | undefined;
   /** A question was lost while nobody was here to hear of it. */
   private isCutOff = false;
-  /** The user left before the first word of the answer. */
-  private isUnheard = false;
   /** The page that tells of an error comes with its words. */
   private isTelling = false;
 
@@ -141,6 +139,8 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
         log(() => `输入模式切换为 ${this.state.isTextInputMode ? "语音" : "文字"}`);
         return this.change({ isTextInputMode: !this.state.isTextInputMode });
       case "SendTextMessage":
+        // A press on "send" moves no focus that a screen reader could tell of.
+        if (event.text.trim() === "") return this.surroundings.announcer.announce(translateKey("A00191"));
         return this.send(event.text.trim());
       case "StartVoiceRecording":
         return this.listen();
@@ -182,16 +182,15 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     const wasLeft = this.isLeft;
     this.isLeft = false;
     this.change({ isPageVisible: true, visits: this.state.visits + (wasLeft ? 1 : 0) });
-    if (this.isCutOff) this.say("刚才的提问中断了，请再问一次");
-    else if (this.isUnheard) readUnheardAnswer(this.userAgent, this.state);
+    readUnheardAnswer(this.userAgent, this.state);
+    // After what has come of the answer.
+    if (this.isCutOff) this.userAgent.speakText("刚才的提问中断了，请再问一次");
     this.isCutOff = false;
-    this.isUnheard = false;
     if (wasLeft && !this.state.isLoaded && !this.early) void this.loadInitialMessages();
   }
 
   private hide(hiddenBy: HiddenBy) {
     log("页面可见性变化: false");
-    this.isUnheard ||= this.state.isWaiting;
     const { press } = this.state;
     // What has been said already is still asked.
     if (press !== "recognizing") {
@@ -217,7 +216,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     this.early = undefined;
     this.sentText = "";
     this.question = undefined;
-    this.isUnheard = false;
+    this.isCutOff = false;
     this.emit({ ...initialChatState, isPageVisible, visits, isKeyboardVisible });
     if (isPageVisible) void this.loadInitialMessages();
   }
@@ -242,7 +241,8 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     for (const event of early) this.follow(event);
     if (isLoaded) return log(() => `初始消息加载完成，共 ${messages.length} 条`);
     log(() => `加载初始消息失败: ${printed(failure)}`);
-    await this.fail(toAppException(failure));
+    // Who has left meanwhile has lost nothing: they are loaded again on their return.
+    if (this.state.isPageVisible) await this.fail(toAppException(failure));
   }
 
   private async loadMoreMessages() {
@@ -311,7 +311,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     const { vibration, sounds } = this.services;
     const { permissions } = this.surroundings.platform;
     const { userAgent } = this;
-    const comfort = (word: string) => this.state.isPageVisible && userAgent.speakText(word);
+    const comfort = (word: string) => this.state.isPageVisible && userAgent.comfort(word);
     const held = new HeldQuestion({ userAgent, permissions, vibration, sounds, comfort }, (press) => {
       if (this.held !== held) return;
       // Who speaks waits no longer for the answer to the question before.
@@ -342,7 +342,6 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
 
   /** What was said aloud, not typed, has kept the user waiting since then. */
   private async send(question: string, saidAt?: number) {
-    if (question === "") return;
     const isTyped = saidAt === undefined;
     const { assistant } = this.services;
     const takesPlace = this.state.isWaiting && !this.hasFirstWord;
@@ -395,7 +394,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     this.change({ draft: this.state.draft || this.sentText, isWaiting: false });
     this.sentText = "";
     // Who was waiting hears of it when they come back.
-    this.isCutOff ||= this.isUnheard;
+    this.isCutOff ||= !this.state.isPageVisible;
     if (!this.state.isPageVisible) return;
     this.isTelling = true;
     this.change({ error });

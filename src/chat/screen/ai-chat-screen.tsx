@@ -10,6 +10,7 @@ import { useShownChange } from "../../ui/behaviours/use-shown.ts";
 import { confirmRoute } from "../../ui/confirmation/confirm-route.ts";
 import { usePage, useUi } from "../../ui/pages/page-context.ts";
 import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
+import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { InputBar } from "../input/input-bar.tsx";
@@ -55,12 +56,14 @@ export function AiChatScreen({ tab, services, album }: AiChatScreenProps) {
           ended: (error) => (error === undefined ? resolve() : reject(error as Error)),
         });
       });
-    return new MessageActions({ announcer, platform, album, remove });
+    const silence = () => void services.assistant.userAgent.stopAll();
+    return new MessageActions({ announcer, platform, album, silence, remove });
   });
   const withTime = useMemo(() => messagesWithTime(messages), [messages]);
   const albumButton = useRef<HTMLButtonElement>(null);
   const openRoute = usePhotoRoutes(bloc.photos, albumButton);
   useTabPage(tab, { openRoute });
+  const pickPhoto = () => (bloc.photos.isBusy ? askToWait(announcer) : void bloc.photos.pickAlbumImage());
 
   return (
     <div className={styles["page"]}>
@@ -88,7 +91,7 @@ export function AiChatScreen({ tab, services, album }: AiChatScreenProps) {
         {isLoaded && messages.length === 0 && <p>提出问题，助手会马上读出回答。</p>}
         {!isLoaded && error && <p>{userMessageForException(error)}</p>}
       </ConversationScroller>
-      <InputBar bloc={bloc} albumButton={albumButton} onPickPhoto={() => void bloc.photos.pickAlbumImage()} />
+      <InputBar bloc={bloc} albumButton={albumButton} onPickPhoto={pickPhoto} />
       {isProcessingAlbumImage && <Processing />}
     </div>
   );

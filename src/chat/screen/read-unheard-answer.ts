@@ -6,10 +6,11 @@ import type { AiChatState } from "./ai-chat-state.ts";
 /** What came longer ago, in milliseconds, is no news any more. */
 const freshness = 5 * 60_000;
 
-/** For who left before its first word and is back: as much of the answer as has come, and the rest as it comes. */
+/** For who left before they had heard the whole answer and is back: the rest of it, as far as it has come and as it comes. */
 export function readUnheardAnswer(userAgent: UserAgent, { messages, isWaiting }: AiChatState) {
-  const latest = messages.at(-1)?.message;
-  if (latest instanceof AgentMessage && Date.now() - Number(latest.id) < freshness)
-    userAgent.onUserAgentMessage(latest);
+  const unheard = messages.findLast(({ message }) => message.delivery?.waitsForReturn)?.message;
+  if (unheard instanceof AgentMessage && Date.now() - Number(unheard.id) < freshness) {
+    userAgent.readOn(unheard, "刚才的回答");
+  }
   if (isWaiting) userAgent.speakText(translateKey("A00166"));
 }

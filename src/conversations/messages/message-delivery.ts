@@ -15,6 +15,8 @@ export interface DeliveryListener {
 /** The way of a message from its agent to the user. */
 export class MessageDelivery {
   status: DeliveryStatus = "preparing";
+  /** How many characters of the message the user has heard. */
+  heard = 0;
 
   constructor(
     readonly message: ChatMessage,
@@ -24,6 +26,11 @@ export class MessageDelivery {
   /** Whether it may be read aloud now. */
   get mayBeHeard() {
     return this.listener.shown?.isShown ?? true;
+  }
+
+  /** The user has left the place where it is read aloud, and hears the rest when they are back. */
+  get waitsForReturn() {
+    return this.listener.shown !== undefined && this.status === "inprogress";
   }
 
   markStarted() {

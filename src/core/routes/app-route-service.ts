@@ -16,6 +16,9 @@ export interface AppRouteDelegate {
   navigateTo(target: AppRouteTarget, onArrived: (refusal?: string) => void): void;
 }
 
+/** What comes from outside while its user is still on the way in. */
+export const openedLater = "进入应用后为您打开";
+
 const channel = "com.kestrova.app/deep_link";
 /** A screen reader first says what it has landed on. */
 const arrivalDelay = 800;
@@ -143,7 +146,7 @@ export class AppRouteService {
   private keepForLater(target: AppRouteTarget) {
     this.pendingTarget = target;
     // Whoever has just started the app is on the way to it.
-    if (this.hasStarted) this.tellSoon("进入应用后为您打开");
+    if (this.hasStarted) this.tellSoon(openedLater);
   }
 
   /** The user has gone on by themselves: where a route has led them is old news. */

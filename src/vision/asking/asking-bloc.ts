@@ -211,7 +211,7 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
 
   /** Until the returned way to stop is taken. */
   protected comfort(waitingSince: number) {
-    return comfortWhileWaiting((word) => this.userAgent.speakText(word), undefined, waitingSince);
+    return comfortWhileWaiting((word) => this.userAgent.comfort(word), undefined, waitingSince);
   }
 
   private pointerMoved(distance: number) {

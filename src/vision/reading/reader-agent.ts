@@ -170,7 +170,7 @@ export class ReaderAgent extends AgentBase {
   private watch({ see, getReady }: Reader) {
     const { assistant, camera, app } = this.services;
     let isReady = !getReady;
-    const endComfort = getReady ? comfortWhileWaiting((text) => assistant.userAgent.speakText(text)) : () => {};
+    const endComfort = getReady ? comfortWhileWaiting((word) => assistant.userAgent.comfort(word)) : () => {};
     void getReady?.().finally(() => {
       isReady = true;
       endComfort();

@@ -189,7 +189,7 @@ export class ImageRecognitionBloc
   /** Until the agent does so while its answer is on its way. */
   private comfort() {
     this.waitingSince = performance.now();
-    this.endComfort = comfortWhileWaiting((word) => this.userAgent.speakText(word));
+    this.endComfort = comfortWhileWaiting((word) => this.userAgent.comfort(word));
   }
 
   private backToIdle(change: { isPageVisible?: boolean } = {}) {
