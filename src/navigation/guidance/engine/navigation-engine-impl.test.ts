@@ -180,10 +180,14 @@ test.each([
   await walk.engine.stopNavigation();
 });
 
-test("who gets on without a tap is on the ride all the same, and who strolls about at the stop isn't", async () => {
+test.each([
+  { where: "at the pole", before: 0 },
+  { where: "some steps before it, where the map SDK hasn't told of the arrival", before: 25 },
+])("who gets on $where without a tap is on the ride all the same, and who strolls there isn't", async ({ before }) => {
   const walk = walkTo();
-  await walk.begin(tripOf(ride("12路")));
-  await walk.pass(1000);
+  await walk.begin(tripOf(ride("旅游1号线")));
+  const end = walk.path.length - before;
+  await walk.pass(1000, () => (walk.isOver = before > 0 && walk.metres >= end));
   const leave = async (speed: number, seconds: number) => {
     walk.path = new WayLine([at(-300, -240), at(300, -240)]);
     [walk.metres, walk.speed, walk.isOver] = [0, speed, false];
@@ -191,11 +195,16 @@ test("who gets on without a tap is on the ride all the same, and who strolls abo
     return segmentsOf(walk);
   };
   expect(await leave(1.4, 120)).toEqual([0]);
+  const told = walk.told.length;
   expect(await leave(10, 20)).toEqual([0, 1]);
+  expect(walk.told.slice(told).filter(({ command }) => command.type === "offRoute")).toEqual([]);
   await walk.engine.stopNavigation();
 });
 
-test("a line that stops elsewhere is walked to from here, and the way to the old stop is over", async () => {
+test.each([
+  { where: "on the way", seconds: 60 },
+  { where: "at the old stop", seconds: 1000 },
+])("a line that stops elsewhere, chosen $where, is walked to from here", async ({ seconds }) => {
   const walk = walkTo();
   const [first, transit] = [ride("12路"), ride("12路").transit!];
   const lineFrom = (name: string, y: number) => ({
@@ -205,7 +214,9 @@ test("a line that stops elsewhere is walked to from here, and the way to the old
   });
   const alternatives = [lineFrom("12路", -240), lineFrom("19路", -100)] as const satisfies readonly object[];
   await walk.begin(tripOf({ ...first, transit: { ...transit, alternatives: alternatives as never } }));
-  await walk.pass(60);
+  await walk.pass(seconds);
+  [walk.isOver, walk.speed] = [false, 0];
+  await walk.pass(15);
   const here = walk.real;
   walk.engine.selectTransitAlternative(1, 1);
   await walk.pass(1);
@@ -215,7 +226,7 @@ test("a line that stops elsewhere is walked to from here, and the way to the old
   walk.walkOnTo(at(-300, -100));
   await walk.pass(600);
   const arrivals = walk.told.filter(({ command }) => command.type === "walkingSegmentArrived");
-  expect(arrivals).toMatchObject([{ command: { stationName: "19路站" } }]);
+  expect(arrivals.at(-1)).toMatchObject({ command: { stationName: "19路站" } });
   await walk.engine.stopNavigation();
 });
 
