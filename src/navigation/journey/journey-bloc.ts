@@ -135,9 +135,10 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       case "TransferPromptDismissed":
         return this.change({ showTransferPrompt: false });
       case "BusLineSelected": {
-        const { segmentIndex, lineIndex } = event;
+        const { segmentIndex, lineIndex, isFound: isLineFound = false } = event;
         const selectedBusLines = new Map(this.state.selectedBusLines).set(segmentIndex, lineIndex);
-        this.change({ selectedBusLines, journey: journeyWithLine(this.state.journey, segmentIndex, lineIndex) });
+        const journey = journeyWithLine(this.state.journey, segmentIndex, lineIndex);
+        this.change({ selectedBusLines, isLineFound, journey });
         return this.engine.selectTransitAlternative(segmentIndex, lineIndex);
       }
       case "MapSettingsRefreshRequested":
@@ -215,6 +216,10 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     const { type } = command;
     // Several a second: there is nothing to say about them.
     if (type === "stateUpdated") return this.takeState(command);
+    if (type === "transitLineFound") {
+      const { lineIndex = 0 } = command;
+      return this.add({ type: "BusLineSelected", segmentIndex: segmentIndexOf(this.state), lineIndex, isFound: true });
+    }
     if (this.state.calibrating && silentWhileCalibrating.has(type)) {
       const what = type.startsWith("facility") ? `facility ${type}` : type;
       return log(() => `skip ${what} during calibration`);

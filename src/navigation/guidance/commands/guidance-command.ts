@@ -31,6 +31,7 @@ export type GuidanceType =
   | "transitSignalLost"
   | "transitSignalFound"
   | "transitAstray"
+  | "transitLineFound"
   | "transitTransfer"
   | "obstacleAhead"
   | "obstacleNear"
@@ -46,6 +47,8 @@ type GuidanceDetails = {
   readonly dir: string;
   readonly stationName: string;
   readonly lineName: string;
+  /** Among the lines of a ride. */
+  readonly lineIndex: number;
   /** Where the next line goes. */
   readonly direction: string;
   readonly nextRoad: string;
