@@ -57,6 +57,8 @@ export type JourneyEvent =
   | { type: "BusLineSelected"; segmentIndex: number; lineIndex: number; isFound?: boolean }
   | { type: "MapSettingsRefreshRequested" }
   | { type: "AppBackgrounded" }
+  /** The user has asked for another way. */
+  | { type: "RouteAwaited" }
   /** The view that leads the walk has got a way, or hasn't. */
   | { type: "RouteFound"; isFound: boolean };
 

@@ -288,6 +288,7 @@ export class JourneySession {
   private async withRoute(segment: Segment): Promise<Segment> {
     const { start, end } = segment;
     if (!start || !end) return segment;
+    this.tell({ type: "wayAwaited" });
     const { signal } = this.ending;
     const ended = new Promise<never[]>((resolve) => signal.addEventListener("abort", () => resolve([])));
     const routes = this.neighbours.amap.calculateWalkingRoutes({

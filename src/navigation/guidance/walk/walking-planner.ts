@@ -126,6 +126,7 @@ export class WalkingPlanner implements SegmentPlanner {
     this.settledAt = this.now() + settling;
     this.tellState();
     if (calibrateDirectionOnStart) this.prepare();
+    else this.owesInstruction = true;
     print(() => `WalkingPlanner: activated, ${segment.steps.length} steps, stage=${this.stage}`);
   }
 
