@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { NavigationConfig } from "../../../core/configuration/navigation-config.ts";
 import { MapEngine } from "../../../platform/map/engine/map-engine.ts";
 import type { MapFile } from "../../../platform/map/engine/map-file.ts";
-import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
+import { distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import { directionPhrase } from "../../../positioning/spoken-measures.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Journey, Segment } from "../journey/journey.ts";
 import { describeWayCommand } from "../sentences/way-sentences.ts";
@@ -18,8 +20,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const walkTo = (x = -300, y = -240) =>
-  new LedWalk(map, at(-560, -240), at(x, y), { passSecond: () => vi.advanceTimersByTimeAsync(1000) });
+const walkTo = (x = -300, y = -240, config: Partial<NavigationConfig> = {}) =>
+  new LedWalk(map, at(-560, -240), at(x, y), { config, passSecond: () => vi.advanceTimersByTimeAsync(1000) });
 
 const typesOf = (walk: LedWalk) =>
   walk.told.map(({ command }) => command.type).filter((type) => type !== "stateUpdated" && type !== "stepChanged");
@@ -263,6 +265,30 @@ test("at a turn that was missed a new way is found; without one the old way hold
   await walk.pass(1000);
   expect(typesOf(walk).filter((type) => type === "rerouteCalibration")).toHaveLength(1);
   expect(typesOf(walk).filter((type) => type === "journeyArrived")).toHaveLength(1);
+  await walk.engine.stopNavigation();
+});
+
+test("who needn't turn the phone first hears at once how the way goes on", async () => {
+  const walk = walkTo(-300, 60, { calibrateDirectionOnStart: false });
+  await walk.begin();
+  await walk.pass(3);
+  expect(typesOf(walk)).toEqual(["approachingLinkTurn"]);
+  await walk.engine.stopNavigation();
+});
+
+test("a new way sets out from where one goes while the phone is in a pocket, not from where it pointed last", async () => {
+  const walk = walkTo(-300, 60);
+  await walk.begin();
+  await walk.pass(20);
+  // Its compass rests there.
+  walk.phoneTurned = undefined;
+  const { real } = walk;
+  walk.path = new WayLine([real, { ...real, latitude: real.latitude - 0.01 }]);
+  walk.metres = 0;
+  while (!typesOf(walk).includes("rerouteCalibration")) await walk.pass(1);
+  const { command } = walk.told.find(({ command: { type } }) => type === "rerouteCalibration")!;
+  const way = new WayLine(walk.routes.at(-1)!.polyline);
+  expect(command.dir).toBe(directionPhrase(normalizeAngle(way.settingOut(0)! - 180)));
   await walk.engine.stopNavigation();
 });
 

@@ -257,7 +257,7 @@ export class WalkingPlanner implements SegmentPlanner {
     this.offRoute.startAgain();
     this.reminders.changeWay(distance);
     const direction = () => {
-      const angle = this.walker.settingOut();
+      const angle = this.walker.settingOutOnFoot();
       const dir = angle === undefined ? undefined : directionPhrase(angle);
       return { type: "rerouteCalibration", dir, later: direction } as GuidanceCommand;
     };
