@@ -154,6 +154,19 @@ test("stairs ahead are told also to somebody who hasn't found the direction yet"
   expect(spoken()).toEqual(["前方阶梯", "手机卫星定位信号弱，请注意周围环境"]);
 });
 
+test("stairs that a question has drowned out are still told when a turn comes first", async () => {
+  const { engine } = await setOut();
+  engine.tell("sdkNaviSound", { soundText: "前方阶梯" });
+  await seconds(0.5);
+  speech.coordinator.notifyRecordingStarted();
+  await seconds(5);
+  engine.tell("linkTurnEntered", turnAhead(1));
+  await seconds(1);
+  speech.coordinator.notifyRecordingEnded();
+  await seconds(9);
+  expect(spoken().slice(-2)).toEqual(["现在向右转弯", "前方阶梯"]);
+});
+
 test("nobody is asked to turn a phone that is in a pocket", async () => {
   const { engine } = await setOut();
   speech.phone.toBackground();
