@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { AppInFront } from "../../core/app-in-front.ts";
+import { setTranslations } from "../../core/language/translations.ts";
 import { ShownPart } from "../../core/shown.ts";
 import { createTestSpeech } from "../../speech/output/test-speech.ts";
 import { VibrateService } from "../../speech/sounds/vibrate-service.ts";
@@ -18,6 +19,8 @@ const journey: Journey = {
   path: { distance: 800, duration: 660, segments: [leg] },
 };
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
+
+setTranslations({ A00166: "请稍等" });
 
 let speech: Awaited<ReturnType<typeof createTestSpeech>>;
 let services: JourneyServices;
@@ -151,6 +154,19 @@ test("stairs ahead are told also to somebody who hasn't found the direction yet"
   expect(spoken()).toEqual(["前方阶梯", "手机卫星定位信号弱，请注意周围环境"]);
 });
 
+test("stairs that a question has drowned out are still told when a turn comes first", async () => {
+  const { engine } = await setOut();
+  engine.tell("sdkNaviSound", { soundText: "前方阶梯" });
+  await seconds(0.5);
+  speech.coordinator.notifyRecordingStarted();
+  await seconds(5);
+  engine.tell("linkTurnEntered", turnAhead(1));
+  await seconds(1);
+  speech.coordinator.notifyRecordingEnded();
+  await seconds(9);
+  expect(spoken().slice(-2)).toEqual(["现在向右转弯", "前方阶梯"]);
+});
+
 test("nobody is asked to turn a phone that is in a pocket", async () => {
   const { engine } = await setOut();
   speech.phone.toBackground();
@@ -175,6 +191,10 @@ test("an arrival is told, whatever comes between, and is the last word of the wa
   expect(spoken().filter((text) => text === "您已到达目的地，深圳湾公园")).toHaveLength(1);
   expect(compassUsers).toBe(1);
   expect(speech.phone.vibrations).toContainEqual({ kind: "continuous", duration: 3000 });
+  const before = spoken().length;
+  speech.phone.toBackground();
+  await seconds(5);
+  expect(spoken().slice(before)).toEqual([]);
 });
 
 test("who has to get off hears it as soon as a question has been asked, and before a photo's description goes on", async () => {
@@ -247,8 +267,31 @@ test("a start that takes long, and one that fails, are told", async () => {
   await seconds(8);
   start.reject(new Error("No planner"));
   await seconds(8);
-  expect(spoken()).toEqual(["正在准备导航，请稍候", "导航启动失败，请退出后再试一次"]);
+  expect(spoken()).toEqual(["正在准备导航，请稍候", "请稍等", "导航启动失败，请退出后再试一次"]);
   bloc.close();
+});
+
+test("whoever waits hears what for, and nothing more once it has come or failed", async () => {
+  const { engine, bloc } = await setOut();
+  const heard = async (count: number) => {
+    const before = spoken().length;
+    await seconds(count);
+    return spoken().slice(before);
+  };
+  // The way of the next leg.
+  engine.tell("wayAwaited");
+  expect(await heard(8)).toEqual(["请稍等", "请稍等"]);
+  const state = { stage: "preparing", segment: { index: 1, segment: leg } } as const;
+  engine.tell("stateUpdated", state);
+  expect(await heard(30)).toEqual(["正在获取位置，请稍候", "正在获取位置，请稍候"]);
+  bloc.add({ type: "RouteFound", isFound: false });
+  expect(await heard(60)).toEqual(["路线规划失败，请按重新规划路线再试一次"]);
+  bloc.add({ type: "RouteAwaited" });
+  expect(await heard(5)).toEqual(["请稍等"]);
+  bloc.add({ type: "RouteFound", isFound: true });
+  expect(await heard(6)).toEqual(["正在获取位置，请稍候"]);
+  engine.tell("stateUpdated", { ...state, stage: "navigating" });
+  expect(await heard(60)).toEqual([]);
 });
 
 test("an engine that can't stop doesn't hold the user, and a way that isn't found is told", async () => {

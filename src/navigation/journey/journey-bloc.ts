@@ -1,5 +1,6 @@
 import { Bloc, type Work } from "../../core/bloc.ts";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";
+import { translateKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { whileShown, type Shown } from "../../core/shown.ts";
@@ -24,8 +25,10 @@ import {
 } from "./journey-state.ts";
 import { waitingForPlace } from "../travel/place-text.ts";
 import type { JourneyTurns } from "./journey-turns.ts";
+import { vibrateFor } from "./voice/guidance-vibration.ts";
 import { noRoute, wordingOf, type Wording } from "./voice/guidance-wording.ts";
 import { JourneyVoice, type Saying } from "./voice/journey-voice.ts";
+import { WaitingWords } from "./voice/waiting-words.ts";
 
 export type JourneyServices = {
   readonly turns: JourneyTurns;
@@ -45,15 +48,14 @@ const log = (line: () => string) => print(() => `JourneyBloc: ${line()}`);
 const shortestReminder = 15;
 /** What somebody walks while they hear one. */
 const metresPerCharacter = 0.25;
-/** In metres: what one feels is near. */
-const near = 30;
 /** In metres: a crossing is told as there so far before it. */
 const kerb = 5;
-/** In milliseconds: somebody who waits for the first position hears that it is being looked for, and that it still is. */
-const longestSilence = { first: 3000, next: 20_000 };
+/** In milliseconds: positions may take minutes, as below the ground. */
+const pauseWithoutPlace = 20_000;
 const goesOn = "Kestrova持续为你导航";
 const noStart = "导航启动失败，请退出后再试一次";
 const starting = "正在准备导航，请稍候";
+const pleaseWait = () => translateKey("A00166");
 
 /** Not said while the user is still turning to the way's direction. Stairs and lost satellites are: a word too few is a fall. */
 const silentWhileCalibrating: ReadonlySet<GuidanceCommand["type"]> = new Set([
@@ -78,7 +80,11 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
   private readonly arrivalGuide: ArrivalDirectionGuide;
   private isOver = false;
   private leaveEngine = () => {};
-  private stopWaiting = () => {};
+  private readonly waiting: WaitingWords;
+  /** The user wants another way. */
+  private awaitsRoute = false;
+  /** There is nothing more to lead to. */
+  private isAtGoal = false;
 
   constructor(
     private readonly engine: NavigationEngine,
@@ -98,6 +104,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       },
       later: services.later,
     });
+    this.waiting = new WaitingWords(this.voice, services.later);
   }
 
   override open() {
@@ -112,12 +119,10 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
         else this.add({ type: "AppBackgrounded" });
       }),
     );
-    this.stopWaiting = this.services.later(longestSilence.first, () =>
-      this.voice.say({
-        ...{ topic: "waiting", category: "nav_instruction", priority: "normal" },
-        textNow: () => (this.state.status === "loading" && !this.state.hasNoRoute ? starting : ""),
-      }),
-    );
+    this.waiting.begin((times) => {
+      if (this.state.status !== "loading" || this.state.hasNoRoute) return undefined;
+      return times === 0 ? starting : pleaseWait();
+    });
     this.begin().catch((error: unknown) => {
       log(() => `导航启动失败 - ${printed(error)}`);
       this.add({ type: "RouteFound", isFound: false });
@@ -135,15 +140,18 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       case "TransferPromptDismissed":
         return this.change({ showTransferPrompt: false });
       case "BusLineSelected": {
-        const { segmentIndex, lineIndex } = event;
+        const { segmentIndex, lineIndex, isFound: isLineFound = false } = event;
         const selectedBusLines = new Map(this.state.selectedBusLines).set(segmentIndex, lineIndex);
-        this.change({ selectedBusLines, journey: journeyWithLine(this.state.journey, segmentIndex, lineIndex) });
+        const journey = journeyWithLine(this.state.journey, segmentIndex, lineIndex);
+        this.change({ selectedBusLines, isLineFound, journey });
         return this.engine.selectTransitAlternative(segmentIndex, lineIndex);
       }
       case "MapSettingsRefreshRequested":
         return this.followSettings();
       case "AppBackgrounded":
         return this.tellOfBackground();
+      case "RouteAwaited":
+        return this.awaitRoute();
       case "RouteFound":
         return this.tellOfRoute(event.isFound);
     }
@@ -165,6 +173,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
 
   private async end(work: Work<JourneyState>) {
     await this.stop();
+    // The next journey may have begun.
+    if (work.isOver) return;
     void this.services.speech.speakText("导航已结束");
     work.emit({ ...this.state, status: "ended" });
   }
@@ -174,7 +184,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     if (this.isOver) return undefined;
     this.isOver = true;
     this.leaveEngine();
-    this.stopWaiting();
+    this.waiting.end();
     this.arrivalGuide.closeArrivalGuide();
     this.voice.close();
     this.vibration.releaseNavigationVibration();
@@ -194,6 +204,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
   }
 
   private tellOfBackground() {
+    if (this.isAtGoal) return;
     log(() => `App 切到后台，播报“${goesOn}”`);
     this.voice.say({
       ...{ topic: "background", category: "nav_instruction", priority: "normal" },
@@ -202,9 +213,16 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     });
   }
 
+  private awaitRoute() {
+    const index = segmentIndexOf(this.state);
+    this.awaitsRoute = true;
+    this.waiting.begin(() => (this.awaitsRoute && index === segmentIndexOf(this.state) ? pleaseWait() : undefined));
+  }
+
   private tellOfRoute(isFound: boolean) {
+    this.awaitsRoute = false;
     this.change({ hasNoRoute: !isFound });
-    if (isFound) return;
+    if (isFound) return this.awaitPlace();
     this.voice.say({
       ...{ topic: "route", category: "nav_reroute", priority: "high", isLasting: true },
       textNow: () => (!this.state.hasNoRoute ? "" : this.state.status === "loading" ? noStart : noRoute),
@@ -215,6 +233,11 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     const { type } = command;
     // Several a second: there is nothing to say about them.
     if (type === "stateUpdated") return this.takeState(command);
+    if (type === "transitLineFound") {
+      const { lineIndex = 0 } = command;
+      return this.add({ type: "BusLineSelected", segmentIndex: segmentIndexOf(this.state), lineIndex, isFound: true });
+    }
+    if (type === "wayAwaited") return this.awaitWay();
     if (this.state.calibrating && silentWhileCalibrating.has(type)) {
       const what = type.startsWith("facility") ? `facility ${type}` : type;
       return log(() => `skip ${what} during calibration`);
@@ -224,12 +247,21 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       return log(() => `skip ${type} while the place itself is being found`);
     }
     this.say(command);
-    this.vibrateFor(command);
-    if (type === "journeyArrived") this.leadTo(this.state.journey.destination, this.state.journey.destinationName);
-    else if (type === "walkingSegmentArrived") this.leadToStation();
+    vibrateFor(command, this.vibration);
+    if (type === "journeyArrived") {
+      this.isAtGoal = true;
+      this.leadTo(this.state.journey.destination, this.state.journey.destinationName);
+    } else if (type === "walkingSegmentArrived") this.leadToStation();
     else if (type === "transitTransfer") this.showTransfer(command);
     else if (!wordingOf(command, this.place)) this.takeState(command);
     this.logEvent(command);
+  }
+
+  /** Between two legs. */
+  private awaitWay() {
+    const { status, currentSegment } = this.state;
+    if (status === "loading") return;
+    this.waiting.begin(() => (this.state.currentSegment === currentSegment ? pleaseWait() : undefined));
   }
 
   private get place() {
@@ -289,32 +321,6 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     if (panelText) this.change({ panelText, panelIcon });
   }
 
-  /** They wait for nobody. */
-  private vibrateFor({ type, dist = 0, stationName }: GuidanceCommand) {
-    const { vibration } = this;
-    switch (type) {
-      case "journeyArrived":
-      case "transitArrived":
-        return void vibration.arrivalVibrate();
-      case "walkingSegmentArrived":
-        return void (stationName && vibration.arrivalVibrate());
-      case "headingDeviation":
-        return void vibration.offRouteVibrate();
-      case "calibrationComplete":
-      case "transitApproaching":
-      case "transitPassed":
-      case "transitAstray":
-        return void vibration.strongVibrateOneSecond();
-      case "approachingLinkJunction":
-      case "approachingLinkTurn":
-        // Who sets out hears of the first turn, however far it is.
-        return void (dist <= near && vibration.strongVibrateOneSecond());
-      case "facilityEntered":
-      case "facilityExited":
-        return void (Math.trunc(dist) < 1 && vibration.strongVibrateOneSecond());
-    }
-  }
-
   private leadTo(target: Journey["destination"], name: string) {
     this.arrivalGuide.startArrivalGuide(target, name);
   }
@@ -367,23 +373,18 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       if (!origin || this.arrivalGuide.isRunning) return;
       log(() => 'stage → preparing, start arrivalGuide(origin, "出发点")');
       this.arrivalGuide.startArrivalGuide(origin, "出发点", true);
-      this.breakSilenceAfter(longestSilence.first);
+      this.awaitPlace();
     } else if (old === "preparing" && stage && stage !== "preparing" && this.arrivalGuide.isRunning) {
       log(() => `stage preparing → ${stage}, stop arrivalGuide`);
       this.arrivalGuide.stopArrivalGuide();
     }
   }
 
-  private breakSilenceAfter(milliseconds: number) {
-    this.stopWaiting();
-    this.stopWaiting = this.services.later(milliseconds, () => {
-      if (this.state.stage !== "preparing" || !this.arrivalGuide.isRunning) return;
-      this.voice.say({
-        ...{ topic: "waiting", category: "nav_instruction", priority: "normal" },
-        textNow: () => (this.state.stage === "preparing" && this.arrivalGuide.isLost ? waitingForPlace : ""),
-      });
-      this.breakSilenceAfter(longestSilence.next);
-    });
+  /** Without a way it isn't the place that is missing. */
+  private awaitPlace() {
+    const isMissing = () => this.state.stage === "preparing" && this.arrivalGuide.isRunning && !this.state.hasNoRoute;
+    const words = () => (this.arrivalGuide.isLost ? waitingForPlace : "");
+    this.waiting.begin(() => (isMissing() ? words() : undefined), pauseWithoutPlace);
   }
 
   private logEvent({ type, segIndex, linkIndex, soundText }: GuidanceCommand) {

@@ -6,6 +6,7 @@ import type { Maneuver } from "./maneuver.ts";
 export type GuidanceType =
   | "stateUpdated"
   | "stepChanged"
+  | "wayAwaited"
   | "calibrationStart"
   | "calibrationHint"
   | "calibrationComplete"
@@ -31,6 +32,7 @@ export type GuidanceType =
   | "transitSignalLost"
   | "transitSignalFound"
   | "transitAstray"
+  | "transitLineFound"
   | "transitTransfer"
   | "obstacleAhead"
   | "obstacleNear"
@@ -46,6 +48,8 @@ type GuidanceDetails = {
   readonly dir: string;
   readonly stationName: string;
   readonly lineName: string;
+  /** Among the lines of a ride. */
+  readonly lineIndex: number;
   /** Where the next line goes. */
   readonly direction: string;
   readonly nextRoad: string;

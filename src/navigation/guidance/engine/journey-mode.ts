@@ -50,6 +50,11 @@ export class JourneyMode {
     this.provider.disableNavigationMode();
   }
 
+  /** The end of a walk: nobody tells any more where on the way the user is. */
+  reachEnd(owner: object) {
+    if (owner === this.owner) this.provider.disableNavigationMode();
+  }
+
   /** The way to the door is told to whoever holds the phone. In a pocket nothing is left to be told. */
   arrive(owner: object) {
     if (owner !== this.owner) return;

@@ -19,6 +19,7 @@ import type { Journey, Segment } from "../journey/journey.ts";
 import type { TransitInfo } from "../journey/transit-info.ts";
 import { stepFromRouteStep } from "../journey/walking-journey.ts";
 import { journeyWithLine } from "../ride/taken-line.ts";
+import { fasterThanWalking } from "../walk/off-route-check.ts";
 import { WalkingPlanner } from "../walk/walking-planner.ts";
 import type { EngineInput } from "./engine-input-record.ts";
 import type { JourneyMode } from "./journey-mode.ts";
@@ -50,8 +51,10 @@ type Listener = {
 const routeLimit = 8000;
 /** In metres: further than a bus still goes while somebody gets up and says that they get off. */
 const farFromStart = 150;
+/** In metres: so near, one waits at a stop, also where the map SDK still counts steps. */
+const atStop = 50;
 /** Somebody who leaves the stop faster than one walks, in metres a second and metres, has got on. */
-const boarded = { speed: 5, metres: 100, fixes: 3 };
+const boarded = { speed: fasterThanWalking, metres: 100, fixes: 3 };
 
 export const log = (line: string) => print(`NavigationEngineImpl: ${line}`);
 const isSubway = ({ type, lineName }: TransitInfo) => type === "subway" || /地铁|号线/.test(lineName);
@@ -69,8 +72,10 @@ export class JourneySession {
   private hasBegun = false;
   private isEndTold = false;
   private isSdkArrived = false;
-  /** Positions in a row that tell of a ride. */
+  private isAtStop = false;
+  /** Positions in a row that tell of a ride, and when the last one was taken. */
   private fixesAboard = 0;
+  private lastFix: number | undefined;
   /** The user is asked to confirm a change of lines. */
   private awaitsTransfer = false;
   private readonly ending = new AbortController();
@@ -171,6 +176,7 @@ export class JourneySession {
     if (this.isSdkArrived) return log("SDK arrived already handled, skip");
     this.isSdkArrived = true;
     walk.arrive();
+    this.neighbours.mode.reachEnd(this);
     const next = this.journey.path.segments[this.index + 1];
     if (!next) return this.arrive();
     if (next.type === "walking") return this.completeSegment(this.index);
@@ -208,7 +214,7 @@ export class JourneySession {
   private async endSegment() {
     const { planner } = this;
     for (const end of this.endings.splice(0)) end();
-    [this.planner, this.isSdkArrived, this.awaitsTransfer] = [undefined, false, false];
+    [this.planner, this.isSdkArrived, this.isAtStop, this.awaitsTransfer] = [undefined, false, false, false];
     if (!planner) return;
     this.guide = undefined;
     await planner.deactivate();
@@ -257,14 +263,15 @@ export class JourneySession {
   }
 
   /** Who gets on with both hands full doesn't tap first, and still has to hear where to get off. */
-  private noticeRide({ lat: latitude, lng: longitude, speed, accuracy }: LocationData) {
-    const ride = this.isSdkArrived ? this.journey.path.segments[this.index + 1]?.transit : undefined;
-    const isAboard =
-      ride !== undefined &&
-      !isSubway(ride) &&
-      speed >= boarded.speed &&
-      accuracy <= arrivalAccuracy &&
-      distanceTo({ latitude, longitude }, ride.departureStop.location) > boarded.metres;
+  private noticeRide({ lat: latitude, lng: longitude, speed, accuracy, timestamp }: LocationData) {
+    const ride = this.journey.path.segments[this.index + 1]?.transit;
+    // Guidance tells a position again and again: it counts once.
+    if (!ride || ride.type === "subway" || timestamp === this.lastFix) return;
+    this.lastFix = timestamp;
+    const isExact = accuracy <= arrivalAccuracy;
+    const metres = distanceTo({ latitude, longitude }, ride.departureStop.location);
+    this.isAtStop ||= this.isSdkArrived || (isExact && metres <= atStop);
+    const isAboard = this.isAtStop && isExact && speed >= boarded.speed && metres > boarded.metres;
     this.fixesAboard = isAboard ? this.fixesAboard + 1 : 0;
     if (this.fixesAboard === boarded.fixes) this.leaveSegment(this.index, "on the bus without a tap");
   }
@@ -281,6 +288,7 @@ export class JourneySession {
   private async withRoute(segment: Segment): Promise<Segment> {
     const { start, end } = segment;
     if (!start || !end) return segment;
+    this.tell({ type: "wayAwaited" });
     const { signal } = this.ending;
     const ended = new Promise<never[]>((resolve) => signal.addEventListener("abort", () => resolve([])));
     const routes = this.neighbours.amap.calculateWalkingRoutes({

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { NavigationConfig } from "../../../core/configuration/navigation-config.ts";
 import { MapEngine } from "../../../platform/map/engine/map-engine.ts";
 import type { MapFile } from "../../../platform/map/engine/map-file.ts";
-import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
+import { distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import { directionPhrase } from "../../../positioning/spoken-measures.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Journey, Segment } from "../journey/journey.ts";
 import { describeWayCommand } from "../sentences/way-sentences.ts";
@@ -18,8 +20,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const walkTo = (x = -300, y = -240) =>
-  new LedWalk(map, at(-560, -240), at(x, y), { passSecond: () => vi.advanceTimersByTimeAsync(1000) });
+const walkTo = (x = -300, y = -240, config: Partial<NavigationConfig> = {}) =>
+  new LedWalk(map, at(-560, -240), at(x, y), { config, passSecond: () => vi.advanceTimersByTimeAsync(1000) });
 
 const typesOf = (walk: LedWalk) =>
   walk.told.map(({ command }) => command.type).filter((type) => type !== "stateUpdated" && type !== "stepChanged");
@@ -180,10 +182,14 @@ test.each([
   await walk.engine.stopNavigation();
 });
 
-test("who gets on without a tap is on the ride all the same, and who strolls about at the stop isn't", async () => {
+test.each([
+  { where: "at the pole", before: 0 },
+  { where: "some steps before it, where the map SDK hasn't told of the arrival", before: 25 },
+])("who gets on $where without a tap is on the ride all the same, and who strolls there isn't", async ({ before }) => {
   const walk = walkTo();
-  await walk.begin(tripOf(ride("12路")));
-  await walk.pass(1000);
+  await walk.begin(tripOf(ride("旅游1号线")));
+  const end = walk.path.length - before;
+  await walk.pass(1000, () => (walk.isOver = before > 0 && walk.metres >= end));
   const leave = async (speed: number, seconds: number) => {
     walk.path = new WayLine([at(-300, -240), at(300, -240)]);
     [walk.metres, walk.speed, walk.isOver] = [0, speed, false];
@@ -191,11 +197,16 @@ test("who gets on without a tap is on the ride all the same, and who strolls abo
     return segmentsOf(walk);
   };
   expect(await leave(1.4, 120)).toEqual([0]);
+  const told = walk.told.length;
   expect(await leave(10, 20)).toEqual([0, 1]);
+  expect(walk.told.slice(told).filter(({ command }) => command.type === "offRoute")).toEqual([]);
   await walk.engine.stopNavigation();
 });
 
-test("a line that stops elsewhere is walked to from here, and the way to the old stop is over", async () => {
+test.each([
+  { where: "on the way", seconds: 60 },
+  { where: "at the old stop", seconds: 1000 },
+])("a line that stops elsewhere, chosen $where, is walked to from here", async ({ seconds }) => {
   const walk = walkTo();
   const [first, transit] = [ride("12路"), ride("12路").transit!];
   const lineFrom = (name: string, y: number) => ({
@@ -205,7 +216,9 @@ test("a line that stops elsewhere is walked to from here, and the way to the old
   });
   const alternatives = [lineFrom("12路", -240), lineFrom("19路", -100)] as const satisfies readonly object[];
   await walk.begin(tripOf({ ...first, transit: { ...transit, alternatives: alternatives as never } }));
-  await walk.pass(60);
+  await walk.pass(seconds);
+  [walk.isOver, walk.speed] = [false, 0];
+  await walk.pass(15);
   const here = walk.real;
   walk.engine.selectTransitAlternative(1, 1);
   await walk.pass(1);
@@ -215,7 +228,7 @@ test("a line that stops elsewhere is walked to from here, and the way to the old
   walk.walkOnTo(at(-300, -100));
   await walk.pass(600);
   const arrivals = walk.told.filter(({ command }) => command.type === "walkingSegmentArrived");
-  expect(arrivals).toMatchObject([{ command: { stationName: "19路站" } }]);
+  expect(arrivals.at(-1)).toMatchObject({ command: { stationName: "19路站" } });
   await walk.engine.stopNavigation();
 });
 
@@ -252,6 +265,30 @@ test("at a turn that was missed a new way is found; without one the old way hold
   await walk.pass(1000);
   expect(typesOf(walk).filter((type) => type === "rerouteCalibration")).toHaveLength(1);
   expect(typesOf(walk).filter((type) => type === "journeyArrived")).toHaveLength(1);
+  await walk.engine.stopNavigation();
+});
+
+test("who needn't turn the phone first hears at once how the way goes on", async () => {
+  const walk = walkTo(-300, 60, { calibrateDirectionOnStart: false });
+  await walk.begin();
+  await walk.pass(3);
+  expect(typesOf(walk)).toEqual(["approachingLinkTurn"]);
+  await walk.engine.stopNavigation();
+});
+
+test("a new way sets out from where one goes while the phone is in a pocket, not from where it pointed last", async () => {
+  const walk = walkTo(-300, 60);
+  await walk.begin();
+  await walk.pass(20);
+  // Its compass rests there.
+  walk.phoneTurned = undefined;
+  const { real } = walk;
+  walk.path = new WayLine([real, { ...real, latitude: real.latitude - 0.01 }]);
+  walk.metres = 0;
+  while (!typesOf(walk).includes("rerouteCalibration")) await walk.pass(1);
+  const { command } = walk.told.find(({ command: { type } }) => type === "rerouteCalibration")!;
+  const way = new WayLine(walk.routes.at(-1)!.polyline);
+  expect(command.dir).toBe(directionPhrase(normalizeAngle(way.settingOut(0)! - 180)));
   await walk.engine.stopNavigation();
 });
 

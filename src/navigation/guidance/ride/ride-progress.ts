@@ -18,8 +18,9 @@ const leeway = 100;
 export class RideProgress {
   /** Of the arrival stop's, too. */
   stopsPassed = 0;
-  /** Metres ridden beside the line since it was left. */
+  /** Metres ridden beside the line since it was left, and the places seen there. */
   astray = 0;
+  trail: readonly LatLng[] = [];
   private readonly line: RideLine;
   /** Metres from the start to each stop after the first. */
   private readonly halts: readonly number[];
@@ -49,6 +50,7 @@ export class RideProgress {
     if (isExact) {
       const piece = this.seen && this.hasTrack ? distanceTo(this.seen, at) : 0;
       this.astray = along === undefined ? this.astray + Math.min(piece, longestPiece) : 0;
+      this.trail = along === undefined ? [...this.trail.slice(-99), at] : [];
       this.seen = at;
     }
     if (along === undefined) return undefined;

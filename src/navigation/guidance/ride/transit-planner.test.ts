@@ -2,10 +2,12 @@ import { expect, test, vi } from "vitest";
 import { defaultNavigationConfig, type NavigationConfig } from "../../../core/configuration/navigation-config.ts";
 import { distancesAlong, type Point, pointAt, Projection } from "../../../platform/map/engine/geometry.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import { randomFrom } from "../../places/random-for-tests.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Segment } from "../journey/journey.ts";
 import type { TransitLineOption, TransitType } from "../journey/transit-info.ts";
+import { RideLine } from "./ride-line.ts";
 import { TransitPlanner } from "./transit-planner.ts";
 
 const projection = new Projection({ latitude: 31.2, longitude: 120.12 });
@@ -48,18 +50,15 @@ function board(segment: Segment, settings: Partial<NavigationConfig> = {}) {
     },
   });
   planner.activate(segment, 1);
-  const see = ({ latitude: lat, longitude: lng }: LatLng, accuracy = 5, speed = 0) =>
-    planner.locate({
-      lat,
-      lng,
-      accuracy,
-      altitude: 0,
-      speed,
-      bearing: 0,
-      timestamp: 0,
-      mode: "gps",
-      gpsValid: true,
-    });
+  let timestamp = 0;
+  let last: LocationData | undefined;
+  const see = ({ latitude: lat, longitude: lng }: LatLng, accuracy = 5, speed = 0) => {
+    last = {
+      ...{ lat, lng, accuracy, altitude: 0, speed, bearing: 0 },
+      ...{ timestamp: timestamp++, mode: "gps", gpsValid: true },
+    };
+    planner.locate(last);
+  };
   const sentences = () =>
     told.flatMap(({ type, stationName }) => (type === "stateUpdated" ? [] : `${type} ${stationName}`));
   return {
@@ -68,6 +67,8 @@ function board(segment: Segment, settings: Partial<NavigationConfig> = {}) {
     ticks,
     moves,
     see,
+    /** As when its address has been found. */
+    seeAgain: () => planner.locate(last!),
     sentences,
     state: () => told.findLast(({ type }) => type === "stateUpdated")!,
   };
@@ -111,6 +112,30 @@ test.each([
   expect(rider!.state().transitPhase).toBe(phase);
 });
 
+test("of two lines that take different roads either will do, but not the other way", () => {
+  const detour = [at(0), at(0, 400), at(2000, 400), at(2000)];
+  const lines = [line("12路", [a, b, c, d], straight), line("9路", [a, stop("戊", 1000, 392), d], detour)];
+  const ridden = new RideLine(detour);
+  const [rider, returner] = [0, 1].map(() => board(rideOf(lines)));
+  for (let metres = 0; metres < 1000; metres += 10) {
+    rider!.see(ridden.placeAt(metres), 5, 10);
+    returner!.see(ridden.placeAt(1500 - metres), 5, 10);
+  }
+  expect(rider!.told.find(({ type }) => type === "transitLineFound")).toMatchObject({ lineIndex: 1 });
+  expect([rider!, returner!].map(({ sentences }) => sentences().filter((text) => text.includes("Astray")))).toEqual([
+    [],
+    ["transitAstray 丁"],
+  ]);
+});
+
+test("stops that are counted but not named are left to the voice", () => {
+  const { see, state } = board(rideOf([{ ...line("12路", [a, d], straight), viaCount: 5 }]));
+  see(at(900));
+  expect(state()).toMatchObject({ remainingStops: undefined, nextStopName: undefined });
+  see(at(1980));
+  expect(state().remainingStops).toBe(0);
+});
+
 test("who can't be told in time where to get off hears so once, and when it is over; on the metro nobody does", () => {
   vi.useFakeTimers();
   const rides = (["bus", "subway"] as const).map((type) => board(rideOf([line("12路", [a, b, c, d], straight, type)])));
@@ -126,6 +151,8 @@ test("who can't be told in time where to get off hears so once, and when it is o
   pass(30, 5);
   pass(19);
   expect(rides[0]!.sentences()).toEqual([]);
+  pass(2);
+  rides[0]!.seeAgain();
   pass(60, 400);
   pass(30, 5);
   expect(rides.map(({ sentences }) => sentences())).toEqual([["transitSignalLost 丁", "transitSignalFound 丁"], []]);

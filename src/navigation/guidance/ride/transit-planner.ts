@@ -54,6 +54,8 @@ export class TransitPlanner implements RidePlanner {
   private stopPlaying: (() => void) | undefined;
   private stopListening = () => {};
   private lastFix = 0;
+  /** When the last position was taken: it may be told again. */
+  private timestamp: number | undefined;
   /** The rider knows that nobody can tell them where to get off. */
   private isLost = false;
 
@@ -82,8 +84,9 @@ export class TransitPlanner implements RidePlanner {
     return last && this.isTold && this.stage < stages.length ? this.commandOf(last) : undefined;
   }
 
-  locate({ lat, lng, accuracy, speed }: LocationData) {
-    if (this.stopPlaying) return;
+  locate({ lat, lng, accuracy, speed, timestamp }: LocationData) {
+    if (this.stopPlaying || timestamp === this.timestamp) return;
+    this.timestamp = timestamp;
     if (accuracy <= helpful) {
       this.lastFix = performance.now();
       this.tellSignal(false);
@@ -149,6 +152,11 @@ export class TransitPlanner implements RidePlanner {
     const fault = hasPassed ? "transitPassed" : isAstray ? "transitAstray" : undefined;
     this.fault = fault;
     if (!fault || fault === before) return;
+    const lineIndex = isAstray ? this.findLine(progress.trail) : -1;
+    if (lineIndex >= 0) {
+      this.fault = undefined;
+      return this.surroundings.emit({ type: "transitLineFound", lineIndex });
+    }
     const { arrivalStop, lineName } = segment.transit!;
     const command: GuidanceCommand = {
       ...{ type: fault, stationName: arrivalStop.name, lineName },
@@ -156,6 +164,16 @@ export class TransitPlanner implements RidePlanner {
     };
     this.surroundings.emit(command);
     this.tellState();
+  }
+
+  /** Whichever of a ride's lines comes first will do: they needn't take the same road. */
+  private findLine(trail: readonly LatLng[]) {
+    const { segment } = this;
+    const lines = segment?.transit?.alternatives ?? [];
+    return lines.findIndex((_, i) => {
+      const progress = new RideProgress(rideOn(segment!, i));
+      return trail.every((at) => progress.locate(at, 0) !== undefined);
+    });
   }
 
   private commandOf(told: Stage): GuidanceCommand {
@@ -171,17 +189,20 @@ export class TransitPlanner implements RidePlanner {
   private tellState() {
     const { segment, segmentIndex, stage, progress, distance } = this;
     if (!segment?.transit) return;
-    const { viaStops, arrivalStop } = segment.transit;
+    const { viaStops, arrivalStop, lineName, alternatives = [] } = segment.transit;
     const stops = [...viaStops, arrivalStop];
+    // Some answers count the stops and don't name them.
+    const count = alternatives.find(({ name }) => name === lineName)?.viaCount ?? 0;
+    const left = count <= viaStops.length ? stops.length - progress.stopsPassed : undefined;
     const hasPassed = this.fault === "transitPassed";
     const hasArrived = hasPassed || stage === stages.length;
     this.surroundings.emit({
       type: "stateUpdated",
       segment: { index: segmentIndex, segment },
       transitPhase: hasPassed ? "passed" : hasArrived ? "approaching" : "onBoard",
-      remainingStops: hasArrived ? 0 : stops.length - progress.stopsPassed,
+      remainingStops: hasArrived ? 0 : left,
       distanceToStation: distance,
-      nextStopName: stops[progress.stopsPassed]?.name,
+      nextStopName: left === undefined ? undefined : stops[progress.stopsPassed]?.name,
     });
   }
 

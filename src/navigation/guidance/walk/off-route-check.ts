@@ -7,8 +7,15 @@ const exactEnough = 30;
 /** So many in a row make it true. */
 const fixes = 3;
 const patience = 10_000;
+/** In metres a second: whoever is so fast is carried. */
+export const fasterThanWalking = 5;
 
-type Fix = { readonly accuracy: number; readonly timestamp: number; readonly gpsValid: boolean };
+type Fix = {
+  readonly accuracy: number;
+  readonly speed: number;
+  readonly timestamp: number;
+  readonly gpsValid: boolean;
+};
 
 /** Finds out from satellite fixes whether somebody has left the way, and whether they have come back to it. */
 export class OffRouteCheck {
@@ -39,10 +46,12 @@ export class OffRouteCheck {
   }
 
   /** `aside` is how far the fix lies from the way. */
-  judge({ accuracy, timestamp, gpsValid }: Fix, aside: number): "left" | "back" | undefined {
+  judge({ accuracy, speed, timestamp, gpsValid }: Fix, aside: number): "left" | "back" | undefined {
     // Guidance has the last fix told again and again: it counts once.
     if (!gpsValid || timestamp === this.last) return undefined;
     this.last = timestamp;
+    // Who rides can't go back to a way on foot: it is told once they walk again.
+    if (speed >= fasterThanWalking) return undefined;
     const isWaiting = this.now() - this.leftAt < patience;
     if (isWaiting || accuracy > exactEnough || aside <= Math.max(nearWay, 2 * accuracy)) {
       this.count = 0;

@@ -8,6 +8,8 @@ import type { PlaceBeforeGoal, PlaceOnWay } from "./heading-check.ts";
 const atStart = { least: 3, most: 30 };
 /** Without a position for so many milliseconds, nobody knows which way leads on from where the walker is. */
 const lostAfter = 8000;
+/** In milliseconds: a compass that runs tells several times a second where the phone points. */
+const compassRests = 3000;
 /** In degrees: less isn't turning at a corner. */
 const realTurn = 40;
 /** Metres a second: slower, a position's bearing says nothing. */
@@ -21,10 +23,10 @@ export class WalkerOnWay {
   /** Metres beside the way. */
   aside = 0;
   location: LocationData | undefined;
-  /** Where the phone points. */
-  heading: number | undefined;
   /** When they turned last, in the milliseconds of `now`. */
   turnedAt = 0;
+  private pointsTo = { heading: 0, since: -Infinity };
+  private lastCourse: number | undefined;
   private steady = { heading: Infinity, course: Infinity };
   private remain: number | undefined;
   private locatedAt = 0;
@@ -41,13 +43,17 @@ export class WalkerOnWay {
     this.location = location;
     if (!isNew) return false;
     this.locatedAt = this.now();
-    if (this.course !== undefined) this.watchTurn("course", this.course);
+    const { course } = this;
+    if (course !== undefined) {
+      this.lastCourse = course;
+      this.watchTurn("course", course);
+    }
     if (this.line.points.length > 0) this.aside = this.line.nearest(pointOf(location)).aside;
     return true;
   }
 
   turnTo(heading: number) {
-    this.heading = heading;
+    this.pointsTo = { heading, since: this.now() };
     this.watchTurn("heading", heading);
   }
 
@@ -76,11 +82,22 @@ export class WalkerOnWay {
     return location?.routeAttached !== undefined && this.line.nearest(pointOf(location)).aside <= reachOf(location);
   }
 
+  /** Where the phone points; nothing while its compass rests, as in a pocket. */
+  get heading() {
+    const { heading, since } = this.pointsTo;
+    return this.now() - since <= compassRests ? heading : undefined;
+  }
+
   /** Where the way sets out, seen from where the phone points. */
-  settingOut() {
+  settingOut(facing = this.heading) {
     const direction = this.line.settingOut(this.along);
-    if (direction === undefined || this.heading === undefined) return undefined;
-    return normalizeAngle(direction - this.heading);
+    if (direction === undefined || facing === undefined) return undefined;
+    return normalizeAngle(direction - facing);
+  }
+
+  /** The same for somebody who can't turn the phone: seen from where they walk, or have walked to last. */
+  settingOutOnFoot() {
+    return this.settingOut(this.heading ?? this.lastCourse);
   }
 
   /** Where they walk to. */

@@ -126,6 +126,7 @@ export class WalkingPlanner implements SegmentPlanner {
     this.settledAt = this.now() + settling;
     this.tellState();
     if (calibrateDirectionOnStart) this.prepare();
+    else this.owesInstruction = true;
     print(() => `WalkingPlanner: activated, ${segment.steps.length} steps, stage=${this.stage}`);
   }
 
@@ -256,7 +257,7 @@ export class WalkingPlanner implements SegmentPlanner {
     this.offRoute.startAgain();
     this.reminders.changeWay(distance);
     const direction = () => {
-      const angle = this.walker.settingOut();
+      const angle = this.walker.settingOutOnFoot();
       const dir = angle === undefined ? undefined : directionPhrase(angle);
       return { type: "rerouteCalibration", dir, later: direction } as GuidanceCommand;
     };

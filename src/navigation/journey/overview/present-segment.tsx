@@ -25,7 +25,7 @@ export function PresentSegment({ bloc }: { bloc: JourneyBloc }) {
       </div>
     );
   }
-  const { title, detail } = walkTexts(journey, index, "我的位置");
+  const { title, detail } = walkTexts(journey, index, "我的位置", true);
   const instructions = steps.flatMap(({ instruction }) => (instruction ? [instruction] : []));
   return (
     <div className={styles["present"]}>

@@ -7,11 +7,13 @@ import styles from "./riding-view.module.css";
 
 /** How many stops it still is. On the metro nobody can count them. No live region: the voice tells in time. */
 export function RideStatus({ bloc, ride }: { bloc: JourneyBloc; ride: TransitInfo }) {
-  const left = useJourney(bloc, ({ remainingStops }) => remainingStops) ?? stopCountOf(ride);
+  const left = useJourney(bloc, ({ remainingStops }) => remainingStops);
   const { name } = ride.arrivalStop;
   const hasPassed = useJourney(bloc, ({ transitStage }) => transitStage === "passed");
   if (ride.type === "subway") return <div className={styles["left"]} />;
   if (hasPassed) return <p className={styles["left"]}>{passedStationText(name)}</p>;
+  // All of them, since nobody has counted.
+  if (left === undefined) return <p className={styles["left"]}>{`共${stopCountOf(ride)}站，到${name}下车`}</p>;
   if (left < 2) {
     return <p className={styles["left"]}>{left === 1 ? `下一站到${name}下车` : `已到达下车站${name}`}</p>;
   }

@@ -4,6 +4,7 @@ import { Icon } from "../../../ui/icons/icon.tsx";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
 import type { Ride } from "../../preview/ride/ride-lines.ts";
+import { lineText } from "../../routes/transit-line.ts";
 import { EndButton } from "../end-button.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
@@ -28,7 +29,11 @@ export function RidingView({ bloc, engine, segment, routes }: RidingViewProps) {
   const index = useJourney(bloc, segmentIndexOf);
   const askToEnd = useAskToEnd(bloc);
   const [waitsAt] = useState(ride.departureStop);
-  useTold(otherStopText(ride, waitsAt) + rideSummary(ride));
+  const isFound = useJourney(bloc, ({ isLineFound }) => isLineFound);
+  const news = isFound
+    ? `您乘坐的是${lineText({ name: ride.lineName, type: ride.type })}，`
+    : otherStopText(ride, waitsAt);
+  useTold(news + rideSummary(ride));
   return (
     <div className={styles["ride"]}>
       <TakenLine bloc={bloc} segment={segment} segmentIndex={index} />

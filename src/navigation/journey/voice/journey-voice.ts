@@ -127,6 +127,8 @@ export class JourneyVoice {
     if (turn) {
       if (performance.now() < turn.saidUntil) return;
       if (priorityRanks[best.priority] <= priorityRanks[turn.priority]) return;
+      // It was cut off, and is still to be said.
+      if (turn.said?.isLasting) this.due.unshift(turn.said);
       this.withdraw();
     }
     this.callOff();

@@ -76,6 +76,7 @@ export class WalkingGuide {
   /** The user wants another way: from where they are, or the first one, if there is none yet. */
   async findRoute() {
     this.isAskedFor = true;
+    this.bloc.add({ type: "RouteAwaited" });
     if (!this.hasRoute) return this.start();
     this.waitForRoute();
     await this.attempt(() => this.controller.recalculateRoute());

@@ -34,7 +34,11 @@ export function SegmentList({ journey, startName, chosenLines, onLineChosen, cur
               isCurrent={i === current}
             />
           ) : (
-            <WalkRow journey={journey} index={i} startName={startName} isCurrent={i === current} />
+            <WalkRow
+              {...{ journey, index: i, startName }}
+              isCurrent={i === current}
+              isUnderWay={current !== undefined}
+            />
           )}
         </li>
       ))}
@@ -47,14 +51,14 @@ export function SegmentList({ journey, startName, chosenLines, onLineChosen, cur
 
 const here = "，当前位置";
 
-type WalkRowProps = { journey: Journey; index: number; startName: string; isCurrent: boolean };
+type WalkRowProps = { journey: Journey; index: number; startName: string; isCurrent: boolean; isUnderWay: boolean };
 
-function WalkRow({ journey, index, startName, isCurrent }: WalkRowProps) {
+function WalkRow({ journey, index, startName, isCurrent, isUnderWay }: WalkRowProps) {
   const { pages } = useUi();
   const { segments } = journey.path;
   const segment = segments[index]!;
   const before = segments[index - 1];
-  const { title, detail } = walkTexts(journey, index, startName);
+  const { title, detail } = walkTexts(journey, index, startName, isUnderWay);
   const showMap = () =>
     pages.open(segmentMapRoute, {
       ...{ segment, startsAtOrigin: index === 0, originTitle: startName },
@@ -76,18 +80,16 @@ function WalkRow({ journey, index, startName, isCurrent }: WalkRowProps) {
   );
 }
 
-export function walkTexts({ path, destinationName }: Journey, index: number, startName: string) {
+export function walkTexts({ path, destinationName }: Journey, index: number, startName: string, isUnderWay: boolean) {
   const { distance, duration } = path.segments[index]!;
   const after = path.segments[index + 1];
   const target = isRide(after) ? boardingName(after) : destinationName;
   const detail = `步行${formatRouteDistance(distance)}至${target}，预计${formatDurationText(duration)}`;
-  return { title: walkTitle(path.segments, index, startName), detail };
-}
-
-function walkTitle(segments: Journey["path"]["segments"], index: number, startName: string) {
-  if (index === 0) return `从${startName}出发`;
-  const isSubway = (i: number) => segments[i]?.transit?.type === "subway";
-  return isSubway(index - 1) && isSubway(index + 1) ? "地铁站内步行" : "步行";
+  if (index === 0) return { title: `从${startName}出发`, detail };
+  const { purpose } = path.segments[index]!;
+  // Between two stations there is a street, also where both lines are the metro's.
+  if (purpose === "stationTransfer") return { title: "地铁站内步行", detail };
+  return { title: isUnderWay && purpose === "transfer" ? "换乘步行" : "步行", detail };
 }
 
 type RideRowProps = { ride: Ride; selectedLine: number; onSelect: (index: number) => void; isCurrent: boolean };
