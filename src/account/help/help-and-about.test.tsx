@@ -70,6 +70,20 @@ test.each<[string, object, string]>([
   await expect.element(button("注销账号")).toBeVisible();
 });
 
+test("whoever reads an answer isn't called away when the known list can't be loaded anew", async () => {
+  const { pages } = await openMenus();
+  void pages.open(helpRoute);
+  await button(/^怎么导航/).click();
+  pages.popToFirst();
+  await playAnswer("/kestrova/qalist", { status: 500, delay: 1000 });
+  void pages.open(helpRoute);
+  await button(/^怎么导航/).click();
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await expect.element(heading(/^怎么导航/)).toHaveFocus();
+  pages.back();
+  await expect.element(button(/^怎么导航/)).toHaveFocus();
+});
+
 test("the last menu is there at once, and without one there is still the version and the market", async () => {
   const { pages } = await openMenus();
   await playAnswer("/kestrova/aboutus", { body: '{"req":{"data":{}}}' });

@@ -17,12 +17,10 @@ type ServedMenuViewProps = {
 };
 
 const errorPageDelay = 100;
-/** Who has waited so long was told that the menu is loading. */
-const longLoad = 1000;
 
 /** The last known menu at once, and the newest when it has come. */
 export function ServedMenuView({ menu, title, children }: ServedMenuViewProps) {
-  const { pages, announcer } = useUi();
+  const { pages } = useUi();
   const { id } = usePage();
   const [isLoading, setLoading] = useState(menu.items.length === 0);
   const [error, setError] = useState<string>();
@@ -30,20 +28,20 @@ export function ServedMenuView({ menu, title, children }: ServedMenuViewProps) {
   useEffect(() => {
     let isHere = true;
     let timer: ReturnType<typeof setTimeout>;
-    const began = performance.now();
     void menu.load().then((failure) => {
       if (!isHere) return;
       setLoading(false);
+      // Whoever has gone on to one of its pages reads that, and comes back to the list that they know.
+      if (failure !== undefined && menu.items.length > 0 && pages.top.id !== id) return;
       setError(failure);
       if (failure !== undefined) timer = setTimeout(() => void pages.open(networkErrorRoute, failure), errorPageDelay);
-      else if (isLoading && performance.now() - began > longLoad && pages.top.id === id) announcer.announce("加载完成");
     });
     return () => {
       isHere = false;
       clearTimeout(timer);
     };
   }, [menu, attempt]);
-  useWaitingAnnouncement(isLoading ? "加载中..." : undefined);
+  useWaitingAnnouncement(isLoading ? "加载中..." : undefined, error === undefined ? "加载完成" : undefined);
   useFocusRescue(title, isLoading ? undefined : (error ?? "menu"));
 
   if (isLoading || error !== undefined) {

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { print } from "../../core/print.ts";
 import { translateKey } from "../../core/language/translations.ts";
-import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
+import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import type { PageProps } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
@@ -23,7 +23,7 @@ export function WebPageScreen({ args: { url, title } }: PageProps<WebPage>) {
   const [isLoading, setLoading] = useState(true);
   const name = title || translateKey("A00001");
   const address = safeWebAddress(url);
-  useArrivalAnnouncement(address && isLoading ? "正在打开网页" : undefined);
+  useWaitingAnnouncement(address && isLoading ? "正在打开网页" : undefined, "加载完成");
   const loaded = () => {
     print("WebView加载进度: 100%");
     setLoading(false);

@@ -4,8 +4,10 @@ import { CompassService } from "../../positioning/compass-service.ts";
 import { LocationProvider } from "../../positioning/location-provider.ts";
 import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
 import { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
+import { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
 import { featurePage, type FeaturePage, type FeatureSurroundings } from "../../ui/modules/feature-module.ts";
 import { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import { AddressHere } from "../intent/address-here.ts";
 import { JourneyOverviewPage } from "../journey/overview/journey-overview-page.tsx";
 import { journeyOverviewRoute } from "../journey/overview/journey-overview-route.ts";
 import { JourneyStart } from "../routes/confirm/journey-start.ts";
@@ -24,6 +26,7 @@ export function previewPages({ get, platform }: FeatureSurroundings): readonly F
     maps: new NativeMapOperations(platform.channels),
     amap: get(AmapNativeService),
     provider: get(LocationProvider),
+    here: new AddressHere(get(LocationProvider), get(DevicePermissions)),
     createVoice: () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer()),
     screenReader: platform.screenReader,
   };

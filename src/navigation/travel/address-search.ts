@@ -17,6 +17,8 @@ type AddressSearchOptions = {
   /** Where the user is by now. */
   readonly current: () => LocationData | undefined;
   readonly onFound: (address: LocationData) => void;
+  /** Hears when nobody knows the address, and when it is asked for anew. */
+  readonly onMissing: (isMissing: boolean) => void;
 };
 
 /** Asks for the address of positions that come without one, again and again, and rests when nobody knows it. */
@@ -27,6 +29,7 @@ export class AddressSearch {
   private retries = 0;
   /** A new number with each search: what an older one still brings is ignored. */
   private search = 0;
+  private isMissing = false;
 
   constructor(private readonly options: AddressSearchOptions) {}
 
@@ -46,6 +49,13 @@ export class AddressSearch {
     this.search++;
     clearTimeout(this.timer);
     this.begun = undefined;
+    this.setMissing(false);
+  }
+
+  private setMissing(isMissing: boolean) {
+    if (isMissing === this.isMissing) return;
+    this.isMissing = isMissing;
+    this.options.onMissing(isMissing);
   }
 
   private begin(location: LocationData) {
@@ -73,6 +83,7 @@ export class AddressSearch {
       return onFound(found);
     }
     log(() => "Address resolve returned no address, will retry");
+    this.setMissing(true);
     this.retryLater(search);
   }
 

@@ -59,6 +59,11 @@ export class PlaceSentence {
     this.consider();
   }
 
+  /** The user was asked to wait for it. */
+  owe() {
+    this.wish ??= "arrival";
+  }
+
   /** The user hears from somebody else that they are here, and needn't hear it twice. */
   toldByOthers(place: LocationData) {
     this.stopWaiting();

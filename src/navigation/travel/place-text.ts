@@ -2,6 +2,7 @@ import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { TravelState } from "./travel-state.ts";
 
 export const waitingForPlace = "正在获取位置，请稍候";
+export const noAddress = "查不到这里的地址";
 
 /** A place as one says it to somebody who is there: without the city and the district. */
 export function placeTextOf(location: LocationData) {
@@ -19,7 +20,8 @@ function after(address: string, part: string | undefined) {
 }
 
 /** What can be read of the place: never one where the user was a while ago. */
-export function describePlace({ location, isLive, trouble }: TravelState) {
+export function describePlace({ location, isLive, isNameless, trouble }: TravelState) {
   if (!isLive || !location) return trouble || waitingForPlace;
-  return location.address ? `${placeTextOf(location)}附近` : "正在获取地址";
+  if (location.address) return `${placeTextOf(location)}附近`;
+  return isNameless ? noAddress : "正在获取地址";
 }

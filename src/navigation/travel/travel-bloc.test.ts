@@ -214,6 +214,40 @@ test("an address that nobody knows is asked for seven times, and anew somewhere 
   expect(asked.slice(7)).toEqual([130]);
 });
 
+test("whoever wants to know where they are hears why nobody can say it, and is owed the place when it comes", async () => {
+  setTranslations({ A00166: "请稍等" });
+  let knows = false;
+  const { bloc, app, said, heard, fix, wait } = start({
+    reGeocodeWithCoordinate: (point: never) => (knows ? houseAt(metresOf(point)) : null),
+  });
+  await wait(10);
+  await fix(0);
+  await wait(6000);
+  const noAddress = "查不到这里的地址";
+  expect([said.splice(0), describePlace(bloc.state)]).toEqual([[noAddress], noAddress]);
+  bloc.add({ type: "TravelPlaceAsked" });
+  await wait(10);
+  expect(said.splice(0)).toEqual(["正在获取位置，请稍候", noAddress]);
+  knows = true;
+  await wait(5000);
+  expect(said.splice(0)).toEqual(["当前位于长街0号附近，定位误差8米"]);
+  heard();
+
+  // No satellites: what was told on the last visit is told anew.
+  await wait(70_000);
+  expect(said.splice(0)).toEqual(["没有定位信号，请到开阔的地方"]);
+  app.set(false);
+  await wait(1000);
+  app.set(true);
+  await wait(6000);
+  expect([said.splice(0), describePlace(bloc.state)]).toEqual([["正在获取位置，请稍候"], "正在获取位置，请稍候"]);
+  bloc.add({ type: "TravelPlaceAsked" });
+  await wait(10_000);
+  expect(said.splice(0)).toEqual(["正在获取位置，请稍候", "请稍等", "请稍等", "请稍等", "无法获取当前位置"]);
+  await fix(0, houseAt(0));
+  expect(said.splice(0)).toEqual(["当前位于长街0号附近，定位误差8米"]);
+});
+
 test("a hundred switches of the tab, the screen and the permission leave one subscription, and none behind", async () => {
   const { tab, app, page, phone, fix, wait, running } = start();
   const random = randomNumbers(7);

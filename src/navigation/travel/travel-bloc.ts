@@ -20,8 +20,9 @@ import type { DevicePermissions } from "../../ui/permissions/device-permissions.
 import { permissionCatalogue, type PermissionType } from "../../ui/permissions/permission-catalogue.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import { AddressSearch } from "./address-search.ts";
-import { waitingForPlace } from "./place-text.ts";
+import { PlaceDelay } from "./place-delay.ts";
 import { PlaceSentence } from "./place-sentence.ts";
+import { noAddress } from "./place-text.ts";
 import { initialTravelState, type TravelEvent, type TravelState } from "./travel-state.ts";
 
 export type TravelServices = {
@@ -54,8 +55,6 @@ export const travelPermissions: readonly PermissionType[] = ["location", "activi
 /** After so many milliseconds a position may be that of another place. */
 const liveAge = 5000;
 const periodOfFixes = 1500;
-/** Whoever has heard nothing for so long doesn't know that the phone still looks for them. */
-const longestSilence = 6000;
 const sdkPause = 10_000;
 const voiceTextTime = 2000;
 const walkingSpeed = 0.5;
@@ -66,6 +65,7 @@ const troubleTexts: Readonly<Record<string, string>> = {
   POSITION_UNAVAILABLE: "无法定位，请检查手机的定位是否已打开",
 };
 const noSignal = "没有定位信号，请到开阔的地方";
+const textOf = (trouble: PlatformError | undefined) => (trouble ? (troubleTexts[trouble.code] ?? noSignal) : "");
 
 const log = (line: string | (() => string)) => print(() => `TravelBloc: ${typeof line === "string" ? line : line()}`);
 
@@ -79,6 +79,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
   };
   private readonly addresses: AddressSearch;
   private readonly sentence: PlaceSentence;
+  private readonly delay: PlaceDelay;
   private readonly asking = Promise.withResolvers<void>();
   private isGranted = false;
   /** What was missing when the user was last asked. Nobody asks for the second thing before the first is granted. */
@@ -100,6 +101,15 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
       amap: services.amap,
       current: () => this.state.location,
       onFound: (found) => this.takeAddress(found),
+      onMissing: (isNameless) => {
+        this.emit({ ...this.state, isNameless });
+        this.delay.reasonChanged(false);
+      },
+    });
+    this.delay = new PlaceDelay({
+      ...around,
+      isPlaceKnown: () => this.place !== undefined,
+      reason: () => this.state.trouble || (this.state.isLive && this.state.isNameless ? noAddress : ""),
     });
   }
 
@@ -171,7 +181,11 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
   }
 
   private pageShown(isShown: boolean) {
-    if (!isShown) return this.sentence.leave();
+    if (!isShown) {
+      this.delay.end();
+      return this.sentence.leave();
+    }
+    if (this.endTracking) this.delay.begin();
     this.add({ type: "TravelPermissionsRechecked" });
     this.addresses.restart();
     this.sentence.consider();
@@ -217,17 +231,18 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
       (location) => this.hearLocation(location),
       (trouble) => this.add({ type: "TravelLocationFailed", trouble }),
     );
-    const silence = setTimeout(() => this.breakSilence(), longestSilence);
     this.endTracking = () => {
       leave();
-      clearTimeout(silence);
+      this.delay.end();
       clearTimeout(this.sdkTimer);
       provider.setLocationTravelActive(false);
       compass.setCompassTravelActive(false);
     };
     provider.setLocationTravelActive(true);
     compass.setCompassTravelActive(true);
-    this.emit({ ...this.state, isLocating: true });
+    // What was wrong when the tab was left is old news.
+    this.emit({ ...this.state, isLocating: true, trouble: textOf(provider.trouble) });
+    this.delay.begin();
     // Somebody else may have them running: then nobody waits for the next one.
     const { lastLocation: last } = provider;
     if (last && Date.now() - last.timestamp < periodOfFixes) this.hearLocation(last);
@@ -252,13 +267,8 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     const isStarted = await amap.initialise();
     log(isStarted ? "兜底初始化完成" : "导航服务初始化失败");
     provider.subscribeNativeLocation();
+    clearTimeout(this.sdkTimer);
     if (!isStarted && this.endTracking) this.sdkTimer = setTimeout(() => void this.startMapSdk(), sdkPause);
-  }
-
-  private breakSilence() {
-    const { shown, isQuiet, voice } = this.around;
-    const { trouble } = this.state;
-    if (!this.place && !trouble && shown.isShown && isQuiet()) void voice.speakNavigationText(waitingForPlace);
   }
 
   /** Something for the map to show until a position comes. */
@@ -291,6 +301,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     if (isLive && location.speed > walkingSpeed) this.agingTimer = setTimeout(() => this.grewOld(), liveAge);
     if (location.address) this.addresses.stop();
     else if (this.endTracking) this.addresses.want(location);
+    if (this.place && this.delay.placeCame()) this.sentence.owe();
     this.sentence.consider();
   }
 
@@ -313,18 +324,17 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     if (location) this.updateLocation(withAddress(location, addressOf(found)), isLive);
   }
 
-  private async locationFailed(trouble: PlatformError) {
+  private locationFailed(trouble: PlatformError) {
     log(() => `位置更新错误 - ${trouble.code} ${printed(trouble)}`);
-    const text = troubleTexts[trouble.code] ?? noSignal;
     this.grewOld();
-    this.emit({ ...this.state, trouble: text });
-    if (this.around.shown.isShown && this.around.isQuiet()) await this.around.voice.speakNavigationText(text);
+    this.emit({ ...this.state, trouble: textOf(trouble) });
+    this.delay.reasonChanged(true);
     if (trouble.code === "PERMISSION_DENIED") this.add({ type: "TravelPermissionsRechecked" });
   }
 
   /** Brings the map back to the user, and says where that is. */
   private async answerWhere() {
-    const { trouble, mapViewId, permissionMissing, missingPermissions } = this.state;
+    const { mapViewId, permissionMissing, missingPermissions } = this.state;
     if (permissionMissing) {
       const missing = { permission: missingPermissions.join("和"), action: "知道您在哪里" };
       return this.around.voice.speakNavigationText(translateKey("A00211", missing));
@@ -332,7 +342,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     this.sentence.ask();
     if (!this.place) {
       this.addresses.restart();
-      await this.around.voice.speakNavigationText(trouble || waitingForPlace);
+      this.delay.ask();
     }
     if (mapViewId !== undefined) await this.services.maps.resetToUserLocation(mapViewId);
   }
@@ -358,6 +368,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
       ...{ lat: latitude, lng: longitude, accuracy: 10, altitude: 0, speed: 0, bearing: 0 },
       ...{ timestamp: Date.now(), mode: "gps", gpsValid: true },
     };
+    if (!this.isDeveloper) return;
     const location = withAddress(bare, found && addressOf(found, { latitude, longitude }));
     if (!provider.isInSimulationMode) provider.enableSimulationMode();
     provider.applySimulatedLocation(location);

@@ -8,6 +8,8 @@ export type TravelState = {
   /** The position is that of the present moment: only then its address is where the user is. */
   readonly isLive: boolean;
   readonly isLocating: boolean;
+  /** Nobody has known its address so far. */
+  readonly isNameless: boolean;
   /** Why no positions come, in words. */
   readonly trouble: string;
   readonly mapViewId?: number;
@@ -22,6 +24,7 @@ export type TravelState = {
 export const initialTravelState: TravelState = {
   isLive: false,
   isLocating: true,
+  isNameless: false,
   trouble: "",
   voiceText: "",
   permissionMissing: false,

@@ -4,12 +4,16 @@ import { withTimeLimit } from "../../../platform/time-limit.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
 import { effectivePoint } from "../../../positioning/map-sdk/location-data.ts";
+import { comfortWhileWaiting } from "../../../speech/output/comfort-words.ts";
 import type { NavigationTtsHelper } from "../../guidance/navigation-tts-helper.ts";
+import type { AddressHere } from "../../intent/address-here.ts";
 import { placeTextOf, waitingForPlace } from "../../travel/place-text.ts";
 
 export type PlaceAnswerServices = {
   readonly amap: Pick<AmapNativeService, "getOnceLocation" | "reGeocodeWithCoordinate">;
-  readonly provider: Pick<LocationProvider, "isLocating" | "refreshAddress">;
+  readonly provider: Pick<LocationProvider, "isLocating">;
+  /** For as long as positions come. */
+  readonly here: Pick<AddressHere, "getOnceLocation">;
   readonly createVoice: () => NavigationTtsHelper;
   readonly screenReader: ScreenReader;
 };
@@ -37,9 +41,11 @@ export class PlaceAnswer {
     if (this.isSearching) return;
     this.isSearching = true;
     const patience = setTimeout(() => this.say(waitingForPlace), silence);
+    const endComfort = comfortWhileWaiting((text) => this.say(text));
     const pause = this.services.screenReader.isOn ? landing : 0;
     const [place] = await Promise.all([this.find(), new Promise((resolve) => setTimeout(resolve, pause))]);
     clearTimeout(patience);
+    endComfort();
     this.isSearching = false;
     if (!place) return this.say("无法获取当前位置");
     if (this.isHeard) void this.voice.announceCurrentLocation(placeTextOf(place), place.accuracy);
@@ -63,10 +69,10 @@ export class PlaceAnswer {
     return withTimeLimit(this.search(), searchLimit, "The place").catch(() => undefined);
   }
 
-  /** A position from before this page would be old news, unless positions still come. */
+  /** The last position may be that of another place: in a tunnel none comes, though they are wanted. */
   private async search() {
-    const { amap, provider } = this.services;
-    const here = provider.isLocating ? await provider.refreshAddress() : await amap.getOnceLocation();
+    const { amap, provider, here: followed } = this.services;
+    const here = await (provider.isLocating ? followed : amap).getOnceLocation();
     if (!here || here.address) return here;
     const found = await amap.reGeocodeWithCoordinate(effectivePoint(here));
     return found && { ...found, accuracy: here.accuracy };

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useBack } from "../../../ui/behaviours/use-back.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
+import { useWaitingAnnouncement } from "../../../ui/behaviours/use-waiting-announcement.ts";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
 import { PillButton } from "../../../ui/pieces/pill-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
@@ -15,6 +16,8 @@ import { LineChoice } from "./line-choice.tsx";
 import { LineStopsBloc, shownLine } from "./line-stops-bloc.ts";
 import styles from "./line-stops-screen.module.css";
 import { linesOf, stopsOn } from "./ride-lines.ts";
+
+const loading = "正在加载站点信息...";
 
 type LineStopsScreenProps = PageProps<RideLine, number> & { services: PreviewServices };
 
@@ -35,6 +38,7 @@ export function LineStopsScreen({ args, close, services }: LineStopsScreenProps)
   };
   const name = lineText(line);
   const count = `共${stopsOn(line)}站`;
+  useWaitingAnnouncement(isLoading ? loading : undefined, `${name}，${count}`);
   return (
     <ScreenFrame title="途经站点">
       <div className={styles["tabs"]}>
@@ -64,7 +68,7 @@ export function LineStopsScreen({ args, close, services }: LineStopsScreenProps)
       {isLoading ? (
         <div className={styles["loading"]}>
           <TurningRing />
-          <p>正在加载站点信息...</p>
+          <p>{loading}</p>
         </div>
       ) : isMap ? (
         <div className={styles["map"]}>

@@ -15,6 +15,7 @@ import { mapIdOf } from "../../places/same-place.ts";
 import type { Whereabouts } from "../../places/whereabouts.ts";
 import type { WayWish } from "./route-confirm-route.ts";
 import {
+  choiceSentence,
   noTransits,
   noWalks,
   shownRoutes,
@@ -224,7 +225,7 @@ export class RouteConfirmBloc extends Bloc<RouteConfirmEvent, RouteConfirmState>
 
   private newsOf(error: string | undefined) {
     if (error) return { text: error };
-    return this.isAnnounced ? { text: `请选择到${this.state.destinationPoi.name}的路线` } : undefined;
+    return this.isAnnounced ? { text: choiceSentence(this.state.destinationPoi) } : undefined;
   }
 }
 

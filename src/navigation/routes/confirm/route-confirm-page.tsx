@@ -32,7 +32,7 @@ export function RouteConfirmPage({ args, neighbours, journeys }: RouteConfirmPag
   const { isLoading, error, count } = shownRoutes(state);
   const answer = useRef<HTMLElement>(null);
   const [isRetried, setRetried] = useState(false);
-  useRouteNews(state.news, isLoading);
+  useRouteNews(state, isLoading);
   useAnswerFocus(answer, isLoading || !isRetried ? undefined : `${travelMode} ${error} ${count}`);
 
   const start = () => {

@@ -45,6 +45,8 @@ export function shownRoutes(state: RouteConfirmState) {
     : { isLoading: state.isTransitLoading, error: state.transitError, count: state.transitRoutes.length };
 }
 
+export const choiceSentence = ({ name }: PoiResult) => `请选择到${name}的路线`;
+
 export type RouteConfirmEvent =
   | { type: "started" }
   /** Of the tab that is shown. */

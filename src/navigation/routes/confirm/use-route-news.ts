@@ -1,7 +1,8 @@
 import { useEffect, useRef } from "react";
 import { useIsShown } from "../../../ui/behaviours/use-shown.ts";
+import { useWaitingAnnouncement } from "../../../ui/behaviours/use-waiting-announcement.ts";
 import { usePage, useUi } from "../../../ui/pages/page-context.ts";
-import type { RouteConfirmState } from "./route-confirm-state.ts";
+import { choiceSentence, type RouteConfirmState } from "./route-confirm-state.ts";
 
 export const planning = "正在规划路线...";
 
@@ -9,11 +10,9 @@ export const planning = "正在规划路线...";
 const landing = 800;
 /** A reader whose focus moves now says that over everything else. */
 const moving = 100;
-/** Whoever waits longer hears why. */
-const patience = 1000;
 
 /** Says what has come of the last press, or of opening the page: once, and to nobody who has gone on. */
-export function useRouteNews(news: RouteConfirmState["news"], isLoading: boolean) {
+export function useRouteNews({ news, destinationPoi }: RouteConfirmState, isLoading: boolean) {
   const { announcer } = useUi();
   const { phase } = usePage();
   const isReady = useIsShown() && phase === "standing";
@@ -34,9 +33,6 @@ export function useRouteNews(news: RouteConfirmState["news"], isLoading: boolean
     );
     return () => clearTimeout(timer);
   }, [announcer, isReady, news]);
-  useEffect(() => {
-    if (!isReady || !isLoading) return;
-    const timer = setTimeout(() => announcer.announce(planning), patience);
-    return () => clearTimeout(timer);
-  }, [announcer, isReady, isLoading]);
+  // Whoever had to wait hears of the routes, also when they are no news otherwise.
+  useWaitingAnnouncement(isLoading ? planning : undefined, news ? undefined : choiceSentence(destinationPoi));
 }
