@@ -6,6 +6,9 @@ import type {
 } from "../../platform/permissions.ts";
 import { permissionCatalogue, type PermissionType } from "./permission-catalogue.ts";
 
+/** Some of the photos are enough: the app shows those, and may always add new ones. */
+const sufficient = (status: PermissionStatus) => (status === "limited" ? "granted" : status);
+
 /** The app's permissions as this phone grants them. */
 export class DevicePermissions {
   private photoPermission?: Promise<PlatformPermission>;
@@ -34,7 +37,7 @@ export class DevicePermissions {
   /** A phone that gives no answer has granted nothing. */
   async status(type: PermissionType): Promise<PermissionStatus> {
     try {
-      return await this.permissions.status(await this.platformPermissionFor(type));
+      return sufficient(await this.permissions.status(await this.platformPermissionFor(type)));
     } catch {
       return "denied";
     }
@@ -43,7 +46,7 @@ export class DevicePermissions {
   /** Asks the person. */
   async request(type: PermissionType): Promise<PermissionStatus> {
     try {
-      return await this.permissions.request(await this.platformPermissionFor(type));
+      return sufficient(await this.permissions.request(await this.platformPermissionFor(type)));
     } catch {
       return "denied";
     }

@@ -35,8 +35,8 @@ async function openPage(camera: PermissionStatus, photos: PermissionStatus) {
 
 const button = (name: string) => page.getByRole("button", { name });
 
-test("with everything granted the page is gone at once", async () => {
-  const { closed, request } = await openPage("granted", "granted");
+test.each(["granted", "limited"] as const)("with photos %s the page is gone at once", async (photos) => {
+  const { closed, request } = await openPage("granted", photos);
   await closed;
   expect(request).not.toHaveBeenCalled();
 });

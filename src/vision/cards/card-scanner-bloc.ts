@@ -7,6 +7,7 @@ import { translateKey } from "../../core/language/translations.ts";
 import type { PageOpener } from "../../core/page-route.ts";
 import { print } from "../../core/print.ts";
 import { whileShown } from "../../core/shown.ts";
+import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
 import type { ScreenReader } from "../../platform/screen-reader.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
@@ -31,6 +32,7 @@ export type CardScannerServices = {
   readonly userAgent: Pick<Assistant["userAgent"], "speakText" | "stopAllSpeech">;
   readonly synthesizers: { createSynthesizer(): DeviceSpeechSynthesizer };
   readonly usage: FeatureUsage;
+  readonly connectivity: Pick<Connectivity, "kinds">;
   /** What a scan works with, but for the page's own voice. */
   readonly scan: Omit<CardMachineParts, "voice" | "shown">;
 };
@@ -51,10 +53,10 @@ const log = (line: () => string) => print(() => `CardScannerBloc: ${line()}`);
 export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
   protected override readonly lanes = { PageVisibilityChanged: { replaces: "visibility" } } as const;
   private machine: CardStateMachine | undefined;
-  private stopFrames = () => {};
+  private stopLooking = () => {};
   private voice: DeviceSpeechSynthesizer | undefined;
-  /** What went wrong while the user was elsewhere. */
-  private unheardTrouble: string | undefined;
+  /** What came of the card while the user was elsewhere. */
+  private unheardNews: string | undefined;
 
   constructor(
     private readonly services: CardScannerServices,
@@ -101,6 +103,7 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
       case "CaptureCompleted":
         log(() => `拍摄完成，文件路径: ${event.path}`);
         void this.services.usage.recordFeatureUsage();
+        if (!state.isVisible) this.unheardNews ??= "刚才的卡证识别好了，内容在对话里";
         return this.backToIdle();
       case "ErrorOccurred":
         return this.fail(event.exception);
@@ -129,9 +132,9 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
         ? { type: "Idle", isVisible: true, blocks: [], status: "none" }
         : { ...state, isVisible: true },
     );
-    const trouble = this.unheardTrouble;
-    this.unheardTrouble = undefined;
-    if (trouble) this.services.userAgent.speakText(trouble);
+    const news = this.unheardNews;
+    this.unheardNews = undefined;
+    if (news) this.services.userAgent.speakText(news);
     // The first tap shall not wait for it. Whether it succeeds is asked then.
     void this.services.detector.initialise();
     return undefined;
@@ -185,11 +188,21 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
       this.say(translateKey("A00196"));
       this.change({ ...this.state, type: "Scanning" });
       this.startScanning();
+      void this.warnWithoutNetwork();
     } else if (type === "Scanning") {
       log(() => "停止扫描");
       this.backToIdle();
       this.say(translateKey("A00197"));
     } else if (type === "Processing") askToWait(this.surroundings.announcer);
+  }
+
+  /** Before anybody has led the phone over the card for nothing: of the photo alone they may have use, too. */
+  private async warnWithoutNetwork() {
+    const { machine } = this;
+    const isOnline = hasNetworkConnection(await this.services.connectivity.kinds());
+    if (!isOnline && machine === this.machine) {
+      this.services.userAgent.speakText(`${translateKey("A00214")}，照片会存到相册`);
+    }
   }
 
   /** Whatever is being read, as the card before this one, makes room. */
@@ -235,16 +248,17 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
   private lookForCards() {
     const { camera, detector } = this.services;
     detector.enable();
-    this.stopFrames = camera.onFrame((frame) => {
+    const stopFrames = camera.onFrame((frame) => {
       // At the first scan the finder may still be loading.
       if (!detector.isAvailable) return;
       this.machine?.fire("scanCard", new CardFrameData(frame, camera.imageRotationDegrees));
     });
-  }
-
-  private stopLooking() {
-    this.stopFrames();
-    this.services.detector.disable();
+    this.stopLooking = () => {
+      // Only once: later the finder may be at work for another page.
+      this.stopLooking = () => {};
+      stopFrames();
+      detector.disable();
+    };
   }
 
   private stopScanning() {
@@ -257,7 +271,7 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
 
   private tellTrouble(text: string) {
     if (this.state.isVisible) this.services.userAgent.speakText(text);
-    else this.unheardTrouble = text;
+    else this.unheardNews = text;
   }
 
   /** Says it once, and waits until the user has gone on. */

@@ -52,6 +52,9 @@ async function openPage() {
     hasRoom: true,
     albumTakes: true,
     isAllowed: true,
+    isOnline: true,
+    /** For whichever page. */
+    finderLooks: false,
     outcome: "success" as InterpretResult,
     answer: ["借书证，", "有效期至2031年。"],
   };
@@ -78,9 +81,10 @@ async function openPage() {
       get isAvailable() {
         return desk.hasFinder;
       },
-      enable: () => {},
-      disable: () => {},
+      enable: () => void (desk.finderLooks = true),
+      disable: () => void (desk.finderLooks = false),
     },
+    connectivity: { kinds: async () => [desk.isOnline ? "wifi" : "none"] },
     permissions: { status: async () => (desk.isAllowed ? "granted" : "denied") },
     permissionRecord: {
       wasPermissionRequested: async (name: string) => recorded.has(name),
@@ -267,7 +271,7 @@ test.each(stages)("%s a tap and a way to elsewhere end the scan", async (_, afte
 });
 
 test("once there is a photo, all goes on in silence while the user is elsewhere, and a tap is asked to wait", async () => {
-  const { bloc, album, announced, locks, conversation, shown, tap, news, left } = await openPage();
+  const { bloc, desk, album, announced, locks, conversation, shown, tap, news, left } = await openPage();
   tap();
   await seconds(5.5);
   expect(bloc.state.type).toBe("Processing");
@@ -276,9 +280,23 @@ test("once there is a photo, all goes on in silence while the user is elsewhere,
   news();
   shown.set(false);
   expect(locks.size).toBe(0);
+  desk.finderLooks = true; // for a document
   await seconds(20);
   expect([news(), bloc.state.type, left(), album.length]).toEqual([[], "Idle", [], 1]);
   expect(conversation.at(-1)!.texts()).toBe(told.join(""));
+  expect(desk.finderLooks).toBe(true);
+  shown.set(true);
+  await seconds(1);
+  expect(news()).toEqual(["刚才的卡证识别好了，内容在对话里"]);
+});
+
+test("without a network the user hears of it before they look for the card", async () => {
+  const { desk, tap, news } = await openPage();
+  desk.isOnline = false;
+  desk.quads = [];
+  tap();
+  await seconds(2);
+  expect(news()).toEqual(["已开始识别", "没有网络，无法识别卡证，照片会存到相册"]);
 });
 
 test("with the page goes all that it has made and not kept", async () => {

@@ -35,6 +35,7 @@ export const openSubPage: OpenSubPage = ({ get, platform }) => {
     userAgent: assistant.userAgent,
     synthesizers: get(DeviceSpeechSynthesizerManager),
     usage: subPageUsage(get(featureUsageKey)),
+    connectivity,
     scan: {
       camera,
       detection: get(DocumentDetectionService),

@@ -32,6 +32,8 @@ type Surroundings = {
   readonly platform: Pick<Platform, "files" | "links">;
 };
 
+export const emptyText = "暂无内容";
+
 /** A list of texts that can be read aloud in one go, copied, and its photo saved. */
 export class TextListBloc extends Bloc<TextListEvent, TextListState> {
   /** The page's own, which falls silent with it. */
@@ -102,7 +104,10 @@ export class TextListBloc extends Bloc<TextListEvent, TextListState> {
 
   private toggleReading() {
     const { text } = this;
-    if (text === "") return this.log(() => "内容为空，跳过TTS播放");
+    if (text === "") {
+      this.log(() => "内容为空，跳过TTS播放");
+      return this.tell(emptyText);
+    }
     this.log(() => `开始TTS播放，内容长度: ${text.length}`);
     if (this.state.isPlaying) return this.stopReading();
     const reading = (this.reading = {});
@@ -120,6 +125,8 @@ export class TextListBloc extends Bloc<TextListEvent, TextListState> {
   }
 
   private async copy() {
+    // What the clipboard holds is worth more.
+    if (this.text === "") return this.tell(emptyText);
     try {
       await this.surroundings.platform.links.copyText(this.text);
       this.tell("已复制全部内容到剪贴板");

@@ -120,8 +120,13 @@ test("what is read aloud and copied is what is shown, and each way out silences 
 });
 
 test("a message without text says so, and offers neither a filter nor a photo that it hasn't got", async () => {
-  await open({ lines: [], title: "回复内容" }, textListRoute);
+  const { copied } = await open({ lines: [], title: "回复内容" }, textListRoute);
   await expect.element(page.getByText("暂无内容")).toHaveFocus();
+  for (const name of ["朗读全文", "复制全文"]) {
+    await button(name).click();
+    await expect.element(page.getByRole("log")).toHaveTextContent("暂无内容");
+  }
+  expect(copied).toEqual([]);
   expect(page.getByRole("checkbox").elements()).toEqual([]);
   expect(button("下载图片").elements()).toEqual([]);
 });

@@ -6,7 +6,7 @@ import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useShown } from "../../ui/behaviours/use-shown.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
 import { useUi, type PageProps } from "../../ui/pages/page-context.ts";
-import { TextListBloc, type TextListServices } from "./text-list-bloc.ts";
+import { emptyText, TextListBloc, type TextListServices } from "./text-list-bloc.ts";
 import type { TextListKind } from "./text-list-kind.ts";
 import type { TextListArgs } from "./text-list-route.ts";
 import styles from "./text-list-view.module.css";
@@ -29,7 +29,7 @@ export function TextListView({ args, close, kind, services }: TextListViewProps)
           <Lines entries={entries} firstLine={firstLine} />
         ) : (
           <p ref={firstLine as Ref<HTMLParagraphElement>} className={styles["nothing"]} tabIndex={-1}>
-            暂无内容
+            {emptyText}
           </p>
         )}
       </main>

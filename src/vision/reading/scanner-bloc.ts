@@ -237,8 +237,11 @@ export class ScannerBloc extends Bloc<ScannerEvent, ScannerState> implements Rea
     await this.kind.openReadingPage?.(this.surroundings.pages, lines, imagePath);
     // It may have ended meanwhile, as with the app in the background.
     if (this.state.type === "Reading") {
-      this.log(() => "从阅读页面返回，继续扫描");
-      this.goTo("Scanning");
+      if (this.state.isVisible) {
+        this.log(() => "从阅读页面返回，继续扫描");
+        this.goTo("Scanning");
+        // A link has closed the text and led elsewhere: nobody is there to put the next page under the camera.
+      } else await this.stop();
     }
     onClosed();
   }

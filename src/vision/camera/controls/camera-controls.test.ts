@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { CameraRange } from "../../../platform/camera.ts";
 import { createTestCamera, TestCameras } from "../test-cameras.ts";
 import type { ZoomPreset } from "./zoom-preset.ts";
@@ -80,6 +80,11 @@ test("the light is judged by the mean of eight readings, and its changes are tol
   expect(told).toEqual([true]);
   hardware.exposureInfo = { iso: 100, exposureTimeNs: 0, aperture: 1 };
   expect(await camera.getExposureInfo()).toMatchObject({ ev100: undefined, lightLevel: "dim" });
+  // In another room.
+  const later = performance.now() + 60_000;
+  vi.spyOn(performance, "now").mockReturnValue(later);
+  expect(await read(12)).toMatchObject({ lightLevel: "veryBright", queueSize: 1 });
+  vi.restoreAllMocks();
 });
 
 test.each([

@@ -17,6 +17,8 @@ export type LightLevel = keyof typeof lightLevels;
 export const printLightLevel = (level: LightLevel) => `LightLevel.${level}`;
 
 const historyLength = 8;
+/** Readings of another room, in milliseconds. */
+const historyAge = 10_000;
 
 /** How light it is before the camera, from the exposure that it chose. */
 export class LightMeter {
@@ -25,7 +27,7 @@ export class LightMeter {
   /** None until the first reading. */
   isLowLight?: boolean | undefined;
   readonly lowLightChanges = new Listeners<boolean>();
-  private ev100History: number[] = [];
+  private ev100History: { readonly ev100: number; readonly time: number }[] = [];
 
   constructor(
     private readonly camera: ControlledCamera,
@@ -66,8 +68,10 @@ export class LightMeter {
   }
 
   private add(ev100: number) {
-    this.ev100History = [...this.ev100History, ev100].slice(-historyLength);
-    this.ev100Average = this.ev100History.reduce((sum, value) => sum + value, 0) / this.ev100History.length;
+    const now = performance.now();
+    const fresh = this.ev100History.filter(({ time }) => now - time < historyAge);
+    this.ev100History = [...fresh, { ev100, time: now }].slice(-historyLength);
+    this.ev100Average = this.ev100History.reduce((sum, reading) => sum + reading.ev100, 0) / this.ev100History.length;
     const previous = this.lightLevel;
     const wasLow = this.isLowLight;
     this.lightLevel = lightLevelFor(this.ev100Average);
