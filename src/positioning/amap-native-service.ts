@@ -25,6 +25,9 @@ export type WalkingRouteRequest = {
   readonly isOriginCurrentLocation?: boolean;
 };
 
+/** The places of a search that has failed. There may be some all the same: whoever tells the user compares. */
+export const failedSearch: readonly PoiResult[] = [];
+
 /**
  * The bridge to the map SDK, one for the whole app. Nothing but the background location ever fails: a call that goes wrong
  * is logged and brings nothing.
@@ -91,7 +94,7 @@ export class AmapNativeService {
   }
 
   searchInputTips(keyword: string, options: Centre & { city?: string | undefined } = {}) {
-    return this.attempt<readonly PoiResult[]>("输入提示搜索失败: ", [], async () => {
+    return this.attempt("输入提示搜索失败: ", failedSearch, async () => {
       const args = { keyword, city: options.city ?? null, ...centreOf(options) };
       return readPois(await this.invoke("searchInputTips", args));
     });
@@ -114,7 +117,7 @@ export class AmapNativeService {
 
   /** `types` are the map SDK's type codes, joined by "|". */
   searchNearby(keyword: string, { latitude, longitude }: LatLng, radius: number, types?: string) {
-    return this.attempt<readonly PoiResult[]>("周边搜索失败: ", [], async () => {
+    return this.attempt("周边搜索失败: ", failedSearch, async () => {
       const args = { keyword, latitude, longitude, radius: Math.trunc(radius), ...(types && { types }) };
       const reply = (await this.invoke("searchNearby", args)) as SdkMap | null;
       if (!reply) {

@@ -1,6 +1,7 @@
 import { print } from "../../core/print.ts";
 import type { Shown } from "../../core/shown.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import { effectivePoint, type LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
@@ -52,11 +53,13 @@ export class SpokenWay {
     const number = ++this.newest;
     const isWanted = () => number === this.newest && shown.isShown;
     const name = params["destination"] || params["keyword"] || "";
+    const endComfort = comfortWhileWaiting(say, isWanted);
     const currentLocation = await whereabouts.find(given.currentLocation, fixLimit);
     const surroundings = { city: given.city, near: currentLocation && effectivePoint(currentLocation) };
     const place = await findPlace(map, name, surroundings);
     const originName = params["origin"]?.trim();
     const origin = place && originName ? await findPlace(map, originName, surroundings) : undefined;
+    endComfort();
     print(() => `SpokenWay: ${name} 命中=${place?.name ?? "无"}`);
     if (!isWanted()) return;
     if (!place) return onMissing(name);

@@ -1,11 +1,16 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import { failedSearch, type AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
 import { poiPageSize, type PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { SeenPlaces } from "./seen-places.ts";
 
-export type HybridSearchPage = { readonly results: readonly PoiResult[]; readonly hasMore: boolean };
+export type HybridSearchPage = {
+  readonly results: readonly PoiResult[];
+  readonly hasMore: boolean;
+  /** Nobody knows whether there are any. */
+  readonly hasFailed?: boolean;
+};
 export type SearchSurroundings = { readonly city?: string | undefined; readonly near?: LatLng | undefined };
 
 const mostPages = 10;
@@ -29,7 +34,7 @@ export class HybridSearch {
   async search(keyword: string, surroundings: SearchSurroundings = {}): Promise<HybridSearchPage> {
     this.current = newSearch(keyword, surroundings);
     log(() => `开始搜索 "${keyword}", city: ${surroundings.city || "全国"}`);
-    let tips: readonly PoiResult[] = [];
+    let tips = failedSearch;
     try {
       tips = await this.map.searchInputTips(keyword, optionsOf(surroundings));
       log(() => `预搜索返回 ${tips.length} 条`);
@@ -39,7 +44,7 @@ export class HybridSearch {
     const results = new SeenPlaces().takeNew(tips, "首页内部去重");
     const hasMore = results.length > 0;
     log(() => `第一页总共 ${results.length} 条，hasMore: ${hasMore}`);
-    return { results, hasMore };
+    return { results, hasMore, ...(tips === failedSearch && { hasFailed: true }) };
   }
 
   /** At least so many further places, as long as there are any, and none of those that the user has. */

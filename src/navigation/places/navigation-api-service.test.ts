@@ -64,6 +64,12 @@ test("a place has the map's own entrances, and from the tips those that are miss
   ]);
 });
 
+test("entrances that the map doesn't tell by a place's id it may know by its name", async () => {
+  const { service } = serviceWith({ byId: square, byName: { ...square, id: "B2", subPois: [gate("E1", "南门")] } });
+  const { main, subPois } = await service.loadSubPlaces(square);
+  expect([main?.id, subPois.map(({ id }) => id)]).toEqual(["B1", ["E1"]]);
+});
+
 test.each([
   ["of another name", { ...square, name: "家具城" }, false],
   ["far away", { ...square, name: "家", location: { latitude: 31.24, longitude: 121.47 } }, false],

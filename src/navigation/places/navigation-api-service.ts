@@ -117,11 +117,13 @@ export class NavigationApiService {
 
   private async findMain(place: PoiResult) {
     const id = mapIdOf(place.id);
-    const known = id && (await this.map.searchPoiById(id));
-    if (known) return known;
+    const known = id ? await this.map.searchPoiById(id) : undefined;
+    if (known?.subPois?.length) return known;
     const { name, city, location } = place;
     const namesake = await this.map.searchPoiWithSubPois(name, { city, ...location });
-    return namesake?.name === name && distanceTo(namesake.location, location) <= namesakeReach ? namesake : undefined;
+    const isMeant = namesake?.name === name && distanceTo(namesake.location, location) <= namesakeReach;
+    if (!known) return isMeant ? namesake : undefined;
+    return isMeant && namesake.subPois ? { ...known, subPois: namesake.subPois } : known;
   }
 
   private async get(path: string, query: Readonly<Record<string, string>>, failure: string): Promise<SdkMap> {

@@ -1,9 +1,13 @@
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import type { LocationProvider } from "../../positioning/location-provider.ts";
 import { effectivePoint, type LocationData } from "../../positioning/map-sdk/location-data.ts";
 import { withTimeLimit } from "../../platform/time-limit.ts";
 
 const fixLimit = 10_000;
+/** In milliseconds: whoever has got on a train since is somewhere else. */
 const freshFor = 60_000;
+
+const isFresh = ({ timestamp }: LocationData) => Date.now() - timestamp < freshFor;
 
 /** Where the user is, for those who look for places. */
 export class Whereabouts {
@@ -11,23 +15,32 @@ export class Whereabouts {
   private asked: LocationData | undefined;
 
   constructor(
-    private readonly provider: { readonly lastLocation?: LocationData | undefined },
+    private readonly provider: Partial<Pick<LocationProvider, "lastLocation" | "isInSimulationMode">>,
     private readonly map: Pick<AmapNativeService, "getOnceLocation">,
   ) {}
 
   /** The newest that is known, or what the page was opened with. */
   known(given?: LocationData) {
-    const { asked } = this;
-    const isFresh = asked && Date.now() - asked.timestamp < freshFor;
-    return this.provider.lastLocation ?? (isFresh ? asked : given);
+    const { lastLocation: last, isInSimulationMode = false } = this.provider;
+    const asked = this.asked && isFresh(this.asked) ? this.asked : undefined;
+    if (asked && !isInSimulationMode && asked.timestamp > (last?.timestamp ?? 0)) return asked;
+    return last ?? given;
   }
 
-  /** Asks the phone when nothing is known yet. Without an answer in time the user is somewhere unknown. */
+  /** Asks the phone when nothing recent is known. Without an answer in time the user is somewhere unknown. */
   async find(given?: LocationData, timeLimit = fixLimit) {
+    const recent = this.recent(given);
+    if (recent) return recent;
+    const fix = this.map.getOnceLocation().then((found) => {
+      if (found) this.asked = found;
+      return found;
+    });
+    return (await withTimeLimit(fix, timeLimit, "The position").catch(() => undefined)) ?? this.recent(given);
+  }
+
+  private recent(given?: LocationData) {
     const known = this.known(given);
-    if (known) return known;
-    const fix = this.map.getOnceLocation().then((found) => (this.asked = found ?? this.asked));
-    return withTimeLimit(fix, timeLimit, "The position").catch(() => undefined);
+    return known && (isFresh(known) || this.provider.isInSimulationMode) ? known : undefined;
   }
 
   async point(given?: LocationData, timeLimit = fixLimit) {

@@ -1,16 +1,20 @@
 import { useEffect, useRef, type ReactNode, type RefObject } from "react";
 import { requestAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useIsShown } from "../../ui/behaviours/use-shown.ts";
+import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { usePage, useUi } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
 import styles from "./search-page.module.css";
 import { placeKeyOf } from "./search-results.tsx";
 import { nothingFound, type SearchState } from "./search-state.ts";
 
+const searching = "正在搜索";
+
 /** The list, or what stands in its place. */
 export function SearchAnswer({ state, children }: { state: SearchState; children: ReactNode }) {
-  const { isLoading, isInputPending, errorMessage, results } = state;
-  if (isLoading || isInputPending) return <ProgressRing label="正在搜索" />;
+  const { isLoading, isInputPending, isLoadingMore, errorMessage, results } = state;
+  useWaitingAnnouncement(isLoading || isLoadingMore ? searching : undefined);
+  if (isLoading || isInputPending) return <ProgressRing label={searching} />;
   if (!errorMessage && results.length > 0) return children;
   return (
     <p className={styles["sentence"]} tabIndex={-1} data-sentence>

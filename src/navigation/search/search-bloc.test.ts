@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { alwaysShown } from "../../core/shown.ts";
 import type { SpeechEndListener } from "../../speech/output/device-speech-synthesizer.ts";
+import { failedSearch } from "../../positioning/amap-native-service.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
@@ -55,20 +56,24 @@ function start({ settings = {}, delay = () => 10, count = 8, visited = [], isLos
     loadSearchHistory: async () => [],
     loadFavoritePlaces: async () => [],
     recentHistoryPlaces: async () => visited,
+    clearSearchHistory: async () => false,
   } as unknown as NavigationDataService;
   const bloc = new SearchBloc(settings, {
     map: {
-      searchInputTips: (keyword) => answer(keyword, places(keyword, 1, count)),
+      // The bridge to the map never throws.
+      searchInputTips: (keyword) => answer(keyword, places(keyword, 1, count)).catch(() => failedSearch),
       searchPOI: async (keyword, { page = 1 } = {}) => {
         const pois = await answer(`${keyword} ${page}`, places(keyword, (page - 1) * 20 + 1, page < 3 ? 20 : 4));
         return { pois, count: 44, page, pageSize: 20 };
       },
-      searchNearby: (keyword) => answer(`around ${keyword}`, places(keyword, 1, count).toReversed()),
+      searchNearby: (keyword) =>
+        answer(`around ${keyword}`, places(keyword, 1, count).toReversed()).catch(() => failedSearch),
+      reGeocodeWithCachedLocation: async () => undefined,
     },
     data,
     whereabouts: new Whereabouts(
       { lastLocation: isLost ? undefined : here },
-      { getOnceLocation: () => new Promise(() => {}) },
+      { getOnceLocation: () => (isLost ? new Promise(() => {}) : Promise.resolve(here)) },
     ),
     createVoice: () => voice,
     shown: alwaysShown,
@@ -174,6 +179,13 @@ test("further places follow those that were heard, and the reader goes to the fi
     await wait(50);
   }
   expect([names().length, bloc.state.hasMore]).toEqual([44, false]);
+});
+
+test("a history that couldn't be cleared is still there, and that is said", async () => {
+  const { bloc, wait } = start();
+  bloc.add({ type: "historyCleared" });
+  await wait(200);
+  expect(bloc.state.news).toEqual({ text: "清空失败，请重试" });
 });
 
 test("in whatever order answers come, the list answers the box once it rests", async () => {

@@ -2,7 +2,8 @@ import { Bloc, type Lane, type Work } from "../../core/bloc.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
-import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import { withTimeLimit } from "../../platform/time-limit.ts";
+import { failedSearch, type AmapNativeService } from "../../positioning/amap-native-service.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
@@ -19,15 +20,19 @@ import { firstSearchState, nothingFound, type SearchEvent, type SearchState } fr
 /** As long after the last key something is looked for. */
 const typingPause = 300;
 const voiceTextTime = 2000;
+const focusTime = 100;
 /** In metres. */
 const nearbyRadius = 2000;
-/** A search by name goes on without knowing where the user is. */
+/** A search by name goes on without knowing where the user is, and in which city. */
 const shortFix = 2000;
 /** So long the reader waits for the spoken count. */
 const longestCount = 6000;
 
 export type SearchNeighbours = {
-  readonly map: Pick<AmapNativeService, "searchInputTips" | "searchPOI" | "searchNearby">;
+  readonly map: Pick<
+    AmapNativeService,
+    "searchInputTips" | "searchPOI" | "searchNearby" | "reGeocodeWithCachedLocation"
+  >;
   readonly data: NavigationDataService;
   readonly whereabouts: Whereabouts;
   readonly createVoice: () => NavigationTtsHelper;
@@ -98,8 +103,7 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
       case "cleared":
         return this.clear(work);
       case "historyCleared":
-        await this.neighbours.data.clearSearchHistory();
-        return work.emit({ ...this.state, history: await this.neighbours.data.loadSearchHistory() });
+        return this.clearHistory(work);
       case "voiceTextShown":
         work.emit({ ...this.state, voiceText: event.text });
         await work.wait(pause(voiceTextTime));
@@ -113,16 +117,41 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
   }
 
   private async start(work: Work<SearchState>) {
-    const { data, whereabouts } = this.neighbours;
-    const { initialKeyword = "", nearbyMode, centerPoi, currentLocation } = this.settings;
+    const { data } = this.neighbours;
+    const { initialKeyword = "", nearbyMode, centerPoi } = this.settings;
     const lists = Promise.all([data.loadSearchHistory(), data.loadFavoritePlaces()]);
     void lists.then(([history, favorites]) => work.emit({ ...this.state, history, favorites }));
-    const city = whereabouts.find(currentLocation).then((found) => work.emit({ ...this.state, city: found?.city }));
+    const city = this.findCity().then((found) => work.emit({ ...this.state, city: found }));
     const keyword = initialKeyword.trim() || (nearbyMode && !centerPoi ? "美食" : "");
     if (!keyword) return;
     const isNewest = this.begin({ query: keyword, isLoading: true }, work);
     if (!this.isAround) await work.wait(city);
     if (isNewest()) await this.answer({ keyword, isNearby: this.isAround, isCounted: true, isLanding: true }, work);
+  }
+
+  private async findCity() {
+    const { map, whereabouts } = this.neighbours;
+    const here = await whereabouts.find(this.settings.currentLocation, shortFix);
+    if (here?.city) return here.city;
+    const address = withTimeLimit(map.reGeocodeWithCachedLocation(), shortFix, "The city");
+    return address.then(
+      (found) => found?.city,
+      (error: unknown) => {
+        log(() => `获取城市失败: ${printed(error)}`);
+        return undefined;
+      },
+    );
+  }
+
+  private async clearHistory(work: Work<SearchState>) {
+    const { data } = this.neighbours;
+    const isCleared = await data.clearSearchHistory();
+    const history = await data.loadSearchHistory();
+    work.emit({ ...this.state, history });
+    // The button that was pressed has gone, and the reader first says where it goes on.
+    await work.wait(pause(focusTime));
+    const text = isCleared ? "历史记录已清空" : "清空失败，请重试";
+    work.emit({ ...this.state, landing: undefined, news: { text } });
   }
 
   /** A new question: nothing that is still under way belongs to it. */
@@ -164,6 +193,7 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
       if (!isNewest()) return;
       if (isNearby && !centre) return this.fail("无法获取当前位置", work);
       const found = await work.wait(isNearby ? this.findAround(keyword, centre!) : this.find(keyword, centre));
+      if (found.hasFailed) throw new Error("The map SDK has failed");
       const recent = new RecentPlaces(await work.wait(this.neighbours.data.recentHistoryPlaces()));
       if (!isNewest()) return log(() => `搜索[${number}] 结果已过期，丢弃`);
       const results = this.inOrder(found.results, { isNearby, centre, recent });
@@ -206,7 +236,8 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
   private async findAround(keyword: string, centre: LatLng): Promise<HybridSearchPage> {
     const found = await this.neighbours.map.searchNearby(keyword, centre, nearbyRadius);
     log(() => `周边搜索返回 ${found.length} 条结果`);
-    return { results: new SeenPlaces().takeNew(found, "周边去重"), hasMore: false };
+    const results = new SeenPlaces().takeNew(found, "周边去重");
+    return { results, hasMore: false, hasFailed: found === failedSearch };
   }
 
   private inOrder(

@@ -9,6 +9,7 @@ import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { placeOfFavorite } from "../places/favorite-place.ts";
 import { isVisitedPlace, placeOfHistory } from "../places/search-history-item.ts";
 import { PlaceRow } from "./place-row.tsx";
+import { placeKeyOf } from "./search-results.tsx";
 import styles from "./search-page.module.css";
 import type { SearchState } from "./search-state.ts";
 import { shortAddress } from "./short-address.ts";
@@ -73,7 +74,8 @@ export function KeptPlaces({ state, userCity, position, onChoose, onLead, onClea
   };
   const places = isOnFavorites
     ? state.favorites.map((favorite) => ({ key: favorite.id, place: placeOfFavorite(favorite) }))
-    : visited.map((item) => ({ key: item.searchedAt.toISOString(), place: placeOfHistory(item) }));
+    : // The press of a row makes it the newest: it must stay the same one under the reader's focus.
+      visited.map(placeOfHistory).map((place) => ({ key: placeKeyOf(place), place }));
   return (
     <>
       <div className={styles["tabs"]}>

@@ -35,6 +35,7 @@ async function open(args: SearchSettings = {}) {
     },
     searchPOI: async () => ({ pois: [place("新店", 2000)], count: 1, page: 1, pageSize: 20 as const }),
     searchNearby: async () => [],
+    reGeocodeWithCachedLocation: async () => undefined,
   };
   const data = new NavigationDataService(phone.platform.files, {
     currentState: undefined,

@@ -23,7 +23,7 @@ type SpokenSearchProps = {
   neighbours: SpokenSearchNeighbours;
   currentLocation: LocationData | undefined;
   onHeard: (text: string) => void;
-  onSearch: (keyword: string) => void;
+  onSearch: (keyword: string, isCounted?: boolean) => void;
   /**
    * The place to which the user wants is known; they may still be asked for an entrance. Where no way begins here, every
    * name is looked for.
@@ -55,7 +55,8 @@ export function SpokenSearch({ neighbours, currentLocation, onHeard, onSearch, o
       {
         ...{ shown, say },
         onFound: (found, place) => Promise.all([vibration.successVibrate(), onFound(found, place)]),
-        onMissing: () => say("没有找到地点"),
+        // The page says whether there is none, or whether the search has failed.
+        onMissing: (missing) => onSearch(missing, true),
       },
     );
   };

@@ -1,4 +1,5 @@
 import type { Shown } from "../../core/shown.ts";
+import type { UserSpeech } from "../../core/user-speech.ts";
 import type { ScreenReader } from "../../platform/screen-reader.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import { addressReach, pointOf } from "../../positioning/known-address.ts";
@@ -13,6 +14,8 @@ const pause = 5000;
 
 type PlaceSentenceOptions = {
   readonly voice: Pick<NavigationTtsHelper, "speakNavigationText" | "announceCurrentLocation" | "stopNavigationSpeech">;
+  /** What waits there to be told first, such as where a link has led. */
+  readonly speech: Pick<UserSpeech, "speakText" | "openings">;
   readonly shown: Shown;
   readonly screenReader: ScreenReader;
   /** Nobody speaks to the phone. */
@@ -91,7 +94,7 @@ export class PlaceSentence {
   }
 
   private speak() {
-    const { voice, shown, place } = this.options;
+    const { voice, speech, shown, place } = this.options;
     const location = place()!;
     const { wish } = this;
     this.stopWaiting();
@@ -106,6 +109,10 @@ export class PlaceSentence {
       }
       this.consider();
     };
+    for (const take of speech.openings ?? []) {
+      const opening = take();
+      if (opening) void speech.speakText(opening, true);
+    }
     const text = placeTextOf(location);
     if (wish === "answer") void voice.announceCurrentLocation(text, location.accuracy, ended);
     // Doesn't take the place of an answer that still waits for its turn.

@@ -70,7 +70,9 @@ function start(methods: NativeMethods = {}, permission = "granted") {
   const config = { getConfigDomain: () => defaultNavigationConfig, watchConfigDomain: () => () => {} };
   const askForPermissions = vi.fn(async () => {});
   const debug = new DebugService();
+  const openings = new Set<() => string | undefined>();
   const services = {
+    speech: { openings, speakText: (text: string) => void said.push(text) },
     ...{ provider, amap, config, debug, maps: new NativeMapOperations(channels) },
     compass: new CompassService(amap, config as never, () => voice as never),
     permissions: { status: async (type: string) => (type === "location" ? phone.permission : "granted") },
@@ -93,11 +95,11 @@ function start(methods: NativeMethods = {}, permission = "granted") {
   };
   const heard = () => endings.splice(0).forEach((end) => end(false, "heard"));
   const wait = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
-  return { bloc, debug, app, tab, page, phone, quiet, said, heard, fix, wait, running, askForPermissions };
+  return { bloc, debug, app, tab, page, phone, quiet, openings, said, heard, fix, wait, running, askForPermissions };
 }
 
 test("the first sentence waits for where the user is now, and is said once", async () => {
-  const { bloc, page, said, heard, fix, wait } = start({
+  const { bloc, page, openings, said, heard, fix, wait } = start({
     getSystemCachedLocation: () => ({ ...houseAt(5000), timestamp: Date.now() - 200_000 }),
   });
   await wait(10);
@@ -120,6 +122,18 @@ test("the first sentence waits for where the user is now, and is said once", asy
 
   bloc.add({ type: "TravelPlaceAsked" });
   expect(said.at(-1)).toBe("当前位于长街311号附近，定位误差8米");
+  heard();
+
+  // A link has brought the user back, and that is still to be told.
+  await fix(600, houseAt(600));
+  page.set(false);
+  openings.add(() => {
+    openings.clear();
+    return "已打开导航";
+  });
+  page.set(true);
+  await fix(601, houseAt(600));
+  expect(said.slice(-2)).toEqual(["已打开导航", "当前位于长街600号附近"]);
 });
 
 test("it speaks neither behind another page nor into the microphone, and counts when it was heard", async () => {
@@ -162,12 +176,18 @@ test("what is missing is asked for once, when the page is shown, and the page go
   page.set(true);
   await wait(500);
   expect(askForPermissions).toHaveBeenCalledTimes(1);
-  expect(bloc.state).toMatchObject({ missingPermissions: ["定位权限"], permissionPrompted: true });
+  // Whoever comes from the page that has told them needn't hear it again at once.
+  expect(bloc.state).toMatchObject({
+    missingPermissions: ["定位权限"],
+    permissionPrompted: true,
+    hasJustRefused: true,
+  });
   expect(running.location).toBe(0);
   bloc.add({ type: "TravelPlaceAsked" });
   expect(said).toEqual(["需要开启定位权限，才能知道您在哪里"]);
 
   page.set(false);
+  expect(bloc.state.hasJustRefused).toBe(false);
   phone.permission = "granted";
   page.set(true);
   await wait(10);

@@ -5,6 +5,7 @@ import { translateKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed, printedReal } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
+import type { UserSpeech } from "../../core/user-speech.ts";
 import type { PlatformError } from "../../platform/channels.ts";
 import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
 import type { ScreenReader } from "../../platform/screen-reader.ts";
@@ -35,6 +36,7 @@ export type TravelServices = {
   readonly permissions: DevicePermissions;
   readonly connectivity: Connectivity;
   readonly screenReader: ScreenReader;
+  readonly speech: UserSpeech;
 };
 
 type TravelSurroundings = {
@@ -183,6 +185,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
   private pageShown(isShown: boolean) {
     if (!isShown) {
       this.delay.end();
+      if (this.state.hasJustRefused) this.emit({ ...this.state, hasJustRefused: false });
       return this.sentence.leave();
     }
     if (this.endTracking) this.delay.begin();
@@ -213,7 +216,10 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     if (!isNews) this.asking.resolve();
     if (!mayAsk) return;
     this.promptedFor = missing.join();
-    void this.around.askForPermissions().then(() => this.add({ type: "TravelPermissionsRechecked" }));
+    void this.around.askForPermissions().then(() => {
+      this.emit({ ...this.state, hasJustRefused: true });
+      this.add({ type: "TravelPermissionsRechecked" });
+    });
   }
 
   /** Positions and compass run while the tab is open and they are allowed. */

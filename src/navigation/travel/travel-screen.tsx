@@ -82,7 +82,8 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
   const favorites = useFavorites(services.places.data);
   useTabPage(tab, { handleIntent: useOutsideWishes(interaction, bloc) });
   const needed = { permission: missing, action: "导航" };
-  useArrivalAnnouncement(missing ? translateKey("A00211", needed) : undefined);
+  const hasJustRefused = useSyncExternalStore(bloc.subscribe, () => bloc.state.hasJustRefused);
+  useArrivalAnnouncement(missing && !hasJustRefused ? translateKey("A00211", needed) : undefined);
 
   const askForMicrophone = useMicrophonePage();
   return (

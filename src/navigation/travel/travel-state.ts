@@ -18,6 +18,8 @@ export type TravelState = {
   readonly permissionMissing: boolean;
   /** The user has been asked for just this. */
   readonly permissionPrompted: boolean;
+  /** The user comes from the page that has told them what is missing. */
+  readonly hasJustRefused: boolean;
   readonly missingPermissions: readonly string[];
 };
 
@@ -29,6 +31,7 @@ export const initialTravelState: TravelState = {
   voiceText: "",
   permissionMissing: false,
   permissionPrompted: false,
+  hasJustRefused: false,
   missingPermissions: [],
 };
 

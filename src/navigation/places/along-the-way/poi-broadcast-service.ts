@@ -184,11 +184,24 @@ export class PoiBroadcastService {
     for (const [id, place] of announced) if (distanceTo(place, passer.at) > forgottenBeyond) announced.delete(id);
     const { settings } = this;
     const { poiBroadcastDistance: halfWidth } = settings;
+    log(() => {
+      const { at, bearing } = passer;
+      const user = `(${at.latitude.toFixed(6)},${at.longitude.toFixed(6)}) bearing=${bearing?.toFixed(1) ?? "null"}`;
+      return `候选筛选开始 — user=${user} halfWidth=${halfWidth} 缓存=${places.length} 已播报=${announced.size}`;
+    });
     let next: { place: PoiResult; metres: number } | undefined;
     for (const place of places) {
-      if (announced.has(place.id) || !poiTypePasses(settings, place.type)) continue;
-      const metres = reachOf(place.location, passer, halfWidth);
-      if (typeof metres === "number" && (!next || metres < next.metres)) next = { place, metres };
+      const { id, name, type, location } = place;
+      const metres = announced.has(id)
+        ? "已播报防重"
+        : poiTypePasses(settings, type)
+          ? reachOf(location, passer, halfWidth)
+          : "类型筛选未通过";
+      if (typeof metres === "string") log(() => ` - 排除 ${name}(${id}) type=${type}：${metres}`);
+      else {
+        log(() => ` + 入选 ${name}(${id}) type=${type} ${metres.toFixed(1)}m`);
+        if (!next || metres < next.metres) next = { place, metres };
+      }
     }
     if (next) this.announce(round, next.place);
   }

@@ -60,7 +60,7 @@ function open(
       return { status: 200, data: { code: 0, data: { route: { transits } } } };
     },
   } as unknown as HttpClient;
-  const whereabouts = new Whereabouts(phone, { getOnceLocation: async () => undefined });
+  const whereabouts = new Whereabouts(phone, { getOnceLocation: async () => phone.lastLocation });
   const bloc = new RouteConfirmBloc(
     { place: square, ...wish },
     { map, api: new NavigationApiService(http, map), whereabouts },

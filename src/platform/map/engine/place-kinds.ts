@@ -1,5 +1,6 @@
 /** What people call a kind of place, by the digits that its type codes begin with. */
 const kinds: Readonly<Record<string, string>> = {
+  "0101": "加油站",
   "0501": "餐厅 饭店 饭馆 吃饭 中餐厅",
   "0503": "快餐 小吃",
   "0505": "咖啡 咖啡厅 咖啡馆",
