@@ -298,11 +298,10 @@ export class VoiceInputController {
       const recognition = recordedSpeech.recognizeRecording(path, whileWanted(input));
       await Promise.race([recognition, input.discarded.promise]);
     } catch (error) {
-      const failure = makeUnknownException(`语音识别失败, 语音识别发生未知异常: ${printed(error)}`, {
-        code: "UNKNOWN_APP_EXCEPTION",
-        detail: "语音识别发生未知异常",
-      });
-      this.tellFailure(input, failure);
+      // The message is read aloud: the program's own words stand in the log.
+      const detail = `语音识别发生未知异常: ${printed(error)}`;
+      print(() => detail);
+      this.tellFailure(input, makeUnknownException("语音识别失败", { code: "UNKNOWN_APP_EXCEPTION", detail }));
     } finally {
       this.endInput(input);
       await recordedSpeech.deleteRecordingFile(path, "删除录音文件失败");

@@ -2,13 +2,15 @@ import { withTimeLimit } from "../../time-limit.ts";
 import recorderUrl from "./recorder.worklet.ts?worker&url";
 import type { SoundListener, SoundSettings, SoundSource } from "./sound-source.ts";
 
+/** Some phones never answer while another app has the microphone. */
+const openLimit = 10_000;
 const startLimit = 3000;
 const lastSamplesLimit = 500;
 
 /** The browser's microphone, at 16 kHz through an audio worklet. */
 export class CapturedSound implements SoundSource {
   async open({ autoGain, echoCancel, noiseSuppress }: SoundSettings, listener: SoundListener) {
-    const stream = await navigator.mediaDevices.getUserMedia({
+    const opening = navigator.mediaDevices.getUserMedia({
       audio: {
         channelCount: 1,
         autoGainControl: autoGain,
@@ -16,9 +18,13 @@ export class CapturedSound implements SoundSource {
         noiseSuppression: noiseSuppress,
       },
     });
+    const stream = await withTimeLimit(opening, openLimit, "The microphone").catch((error: unknown) => {
+      opening.then(stopTracks, () => {}); // it would listen on
+      throw error;
+    });
     const context = new AudioContext({ sampleRate: 16000 });
     const switchOff = async () => {
-      for (const track of stream.getTracks()) track.stop();
+      stopTracks(stream);
       if (context.state !== "closed") await context.close();
     };
     try {
@@ -43,4 +49,8 @@ export class CapturedSound implements SoundSource {
       throw error;
     }
   }
+}
+
+function stopTracks(stream: MediaStream) {
+  for (const track of stream.getTracks()) track.stop();
 }
