@@ -53,8 +53,8 @@ const routeLimit = 8000;
 const farFromStart = 150;
 /** In metres: so near, one waits at a stop, also where the map SDK still counts steps. */
 const atStop = 50;
-/** Somebody who leaves the stop faster than one walks, in metres a second and metres, has got on. */
-const boarded = { speed: fasterThanWalking, metres: 100, fixes: 3 };
+/** So many positions in a row, further from the stop and faster than one walks: they have got on. */
+const fixesOnBus = 3;
 
 export const log = (line: string) => print(`NavigationEngineImpl: ${line}`);
 const isSubway = ({ type, lineName }: TransitInfo) => type === "subway" || /地铁|号线/.test(lineName);
@@ -271,9 +271,9 @@ export class JourneySession {
     const isExact = accuracy <= arrivalAccuracy;
     const metres = distanceTo({ latitude, longitude }, ride.departureStop.location);
     this.isAtStop ||= this.isSdkArrived || (isExact && metres <= atStop);
-    const isAboard = this.isAtStop && isExact && speed >= boarded.speed && metres > boarded.metres;
+    const isAboard = this.isAtStop && isExact && speed >= fasterThanWalking && metres > atStop;
     this.fixesAboard = isAboard ? this.fixesAboard + 1 : 0;
-    if (this.fixesAboard === boarded.fixes) this.leaveSegment(this.index, "on the bus without a tap");
+    if (this.fixesAboard === fixesOnBus) this.leaveSegment(this.index, "on the bus without a tap");
   }
 
   /** Nobody is led back to a stop that they have ridden past, or haven't reached; nor along a way that they have left. */
