@@ -290,8 +290,8 @@ test("whoever waits hears what for, and nothing more once it has come or failed"
   expect(await heard(5)).toEqual(["请稍等"]);
   bloc.add({ type: "RouteFound", isFound: true });
   expect(await heard(6)).toEqual(["正在获取位置，请稍候"]);
-  engine.tell("stateUpdated", { ...state, stage: "navigating" });
-  expect(await heard(60)).toEqual([]);
+  engine.tell("sdkNaviSound", { soundText: "手机卫星定位信号弱" });
+  expect(await heard(60)).toEqual(["手机卫星定位信号弱"]);
 });
 
 test("an engine that can't stop doesn't hold the user, and a way that isn't found is told", async () => {

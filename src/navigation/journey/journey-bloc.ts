@@ -1,6 +1,5 @@
 import { Bloc, type Work } from "../../core/bloc.ts";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";
-import { translateKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { whileShown, type Shown } from "../../core/shown.ts";
@@ -28,7 +27,7 @@ import type { JourneyTurns } from "./journey-turns.ts";
 import { vibrateFor } from "./voice/guidance-vibration.ts";
 import { noRoute, wordingOf, type Wording } from "./voice/guidance-wording.ts";
 import { JourneyVoice, type Saying } from "./voice/journey-voice.ts";
-import { WaitingWords } from "./voice/waiting-words.ts";
+import { pleaseWait, WaitingWords } from "./voice/waiting-words.ts";
 
 export type JourneyServices = {
   readonly turns: JourneyTurns;
@@ -55,7 +54,6 @@ const pauseWithoutPlace = 20_000;
 const goesOn = "Kestrova持续为你导航";
 const noStart = "导航启动失败，请退出后再试一次";
 const starting = "正在准备导航，请稍候";
-const pleaseWait = () => translateKey("A00166");
 
 /** Not said while the user is still turning to the way's direction. Stairs and lost satellites are: a word too few is a fall. */
 const silentWhileCalibrating: ReadonlySet<GuidanceCommand["type"]> = new Set([
@@ -246,6 +244,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     if (this.arrivalGuide.isRunning && (type === "headingDeviation" || type === "headingCorrect")) {
       return log(() => `skip ${type} while the place itself is being found`);
     }
+    // Without satellites the map SDK's own sentence says enough, again and again.
+    if (type === "sdkNaviSound" && !this.awaitsRoute) this.waiting.end();
     this.say(command);
     vibrateFor(command, this.vibration);
     if (type === "journeyArrived") {

@@ -19,11 +19,11 @@ import type { Journey, Segment } from "../journey/journey.ts";
 import type { TransitInfo } from "../journey/transit-info.ts";
 import { stepFromRouteStep } from "../journey/walking-journey.ts";
 import { journeyWithLine } from "../ride/taken-line.ts";
-import { fasterThanWalking } from "../walk/off-route-check.ts";
 import { WalkingPlanner } from "../walk/walking-planner.ts";
 import type { EngineInput } from "./engine-input-record.ts";
 import type { JourneyMode } from "./journey-mode.ts";
 import type { RidePlanner, RideSurroundings } from "./ride-planner.ts";
+import { RideWatch } from "./ride-watch.ts";
 import type { SegmentPlanner } from "./segment-planner.ts";
 import { SignalPoll } from "./signal-poll.ts";
 
@@ -51,10 +51,6 @@ type Listener = {
 const routeLimit = 8000;
 /** In metres: further than a bus still goes while somebody gets up and says that they get off. */
 const farFromStart = 150;
-/** In metres: so near, one waits at a stop, also where the map SDK still counts steps. */
-const atStop = 50;
-/** Somebody who leaves the stop faster than one walks, in metres a second and metres, has got on. */
-const boarded = { speed: fasterThanWalking, metres: 100, fixes: 3 };
 
 export const log = (line: string) => print(`NavigationEngineImpl: ${line}`);
 const isSubway = ({ type, lineName }: TransitInfo) => type === "subway" || /地铁|号线/.test(lineName);
@@ -72,10 +68,6 @@ export class JourneySession {
   private hasBegun = false;
   private isEndTold = false;
   private isSdkArrived = false;
-  private isAtStop = false;
-  /** Positions in a row that tell of a ride, and when the last one was taken. */
-  private fixesAboard = 0;
-  private lastFix: number | undefined;
   /** The user is asked to confirm a change of lines. */
   private awaitsTransfer = false;
   private readonly ending = new AbortController();
@@ -131,11 +123,11 @@ export class JourneySession {
     this.planner?.setVisibility(visibility);
   }
 
-  leaveSegment(segmentIndex: number, reason: string) {
+  leaveSegment(segmentIndex: number, reason: string, next = segmentIndex + 1) {
     void this.inTurn(async () => {
       if (this.isOver || this.index !== segmentIndex) return;
       log(reason);
-      await this.startSegment(segmentIndex + 1);
+      await this.startSegment(next);
     });
   }
 
@@ -214,7 +206,7 @@ export class JourneySession {
   private async endSegment() {
     const { planner } = this;
     for (const end of this.endings.splice(0)) end();
-    [this.planner, this.isSdkArrived, this.isAtStop, this.awaitsTransfer] = [undefined, false, false, false];
+    [this.planner, this.isSdkArrived, this.awaitsTransfer] = [undefined, false, false];
     if (!planner) return;
     this.guide = undefined;
     await planner.deactivate();
@@ -240,11 +232,12 @@ export class JourneySession {
     this.planner = walk;
     walk.setVisibility(this.visibility);
     if (provider.lastLocation) walk.locate(provider.lastLocation);
+    const noticeRide = this.watchForRide();
     this.endings.push(
       provider.onLocation((location) => {
         this.listener.record({ kind: "location", location });
         walk.locate(location);
-        this.noticeRide(location);
+        noticeRide(location);
       }),
       amap.nativeMapEvents((event) => {
         if (event.type !== "heading") return;
@@ -262,18 +255,16 @@ export class JourneySession {
     log(`segment #${this.index} started with WalkingPlanner`);
   }
 
-  /** Who gets on with both hands full doesn't tap first, and still has to hear where to get off. */
-  private noticeRide({ lat: latitude, lng: longitude, speed, accuracy, timestamp }: LocationData) {
-    const ride = this.journey.path.segments[this.index + 1]?.transit;
-    // Guidance tells a position again and again: it counts once.
-    if (!ride || ride.type === "subway" || timestamp === this.lastFix) return;
-    this.lastFix = timestamp;
-    const isExact = accuracy <= arrivalAccuracy;
-    const metres = distanceTo({ latitude, longitude }, ride.departureStop.location);
-    this.isAtStop ||= this.isSdkArrived || (isExact && metres <= atStop);
-    const isAboard = this.isAtStop && isExact && speed >= boarded.speed && metres > boarded.metres;
-    this.fixesAboard = isAboard ? this.fixesAboard + 1 : 0;
-    if (this.fixesAboard === boarded.fixes) this.leaveSegment(this.index, "on the bus without a tap");
+  /** Who gets on with both hands full doesn't tap first, and who taps too early still has to hear where to get off. */
+  private watchForRide() {
+    const { index, journey } = this;
+    const { segments } = journey.path;
+    const watch = new RideWatch(segments[index - 1]?.transit, segments[index + 1]?.transit);
+    return (location: LocationData) => {
+      const ride = watch.locate(location, this.isSdkArrived);
+      if (ride === "next") this.leaveSegment(index, "on the bus without a tap");
+      if (ride === "last") this.leaveSegment(index, "still on the bus", index - 1);
+    };
   }
 
   /** Nobody is led back to a stop that they have ridden past, or haven't reached; nor along a way that they have left. */

@@ -203,6 +203,25 @@ test.each([
   await walk.engine.stopNavigation();
 });
 
+test("who taps too early on the bus still rides, and who has got off doesn't", async () => {
+  const walk = walkTo();
+  await walk.begin(tripOf(ride("12路")));
+  walk.engine.completeSegment(0);
+  await walk.pass(1);
+  const present = () => walk.told.findLast(({ command }) => command.segment)!.command.segment!.index;
+  walk.path = new WayLine([at(-300, 0), at(0, 0), at(900, 0)]);
+  [walk.metres, walk.speed] = [0, 10];
+  await walk.pass(3);
+  walk.engine.completeTransitSegment(1);
+  await walk.pass(10);
+  expect(present()).toBe(1);
+  await walk.pass(17);
+  walk.engine.completeTransitSegment(1);
+  await walk.pass(20);
+  expect(present()).toBe(2);
+  await walk.engine.stopNavigation();
+});
+
 test.each([
   { where: "on the way", seconds: 60 },
   { where: "at the old stop", seconds: 1000 },

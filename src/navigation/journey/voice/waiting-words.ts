@@ -1,4 +1,7 @@
+import { translateKey } from "../../../core/language/translations.ts";
 import type { JourneyVoice } from "./journey-voice.ts";
+
+export const pleaseWait = () => translateKey("A00166");
 
 /** In milliseconds. */
 const longestSilence = 3000;
