@@ -6,10 +6,6 @@ export class AgentDelegates<Delegate extends object> {
   private readonly all = new Listeners<(delegate: Delegate) => void>();
   readonly tell = this.all.tell;
 
-  get isEmpty() {
-    return this.all.size === 0;
-  }
-
   constructor(private readonly agentId: string) {}
 
   /** Returns the way to take leave. */

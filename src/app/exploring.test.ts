@@ -3,6 +3,7 @@ import { CalmMoments } from "../core/calm-moments.ts";
 import { featureUsageKey } from "../core/feature-usage.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import { Assistant } from "../agents/assistant.ts";
+import { Command } from "../agents/commands/command.ts";
 import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { SoundPlayer } from "../speech/sounds/sound-player.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
@@ -169,6 +170,16 @@ const cuts: Record<string, Cut> = {
     },
     says: /^应用已切到后台，探索已结束$/,
   },
+  "a call": {
+    prepare: ({ answerWith }) => answerWith({ pieces: [door] }),
+    cut: async ({ phone }) => {
+      await until(() => phone.spoken.some(({ text, state }) => text === door && state === "done"));
+      phone.interruptAudio(true);
+      await wait(300);
+      phone.interruptAudio(false);
+    },
+    says: /^探索已结束$/,
+  },
   "the time is over": {
     prepare: ({ phone, explorer, answerWith }) => {
       explorer.longestExploration = 3000;
@@ -304,14 +315,38 @@ test("photo by photo: a question holds for each, and a tap takes the next in the
   await until(() => phone.spoken.some(({ text, state }) => text === "看到三个人。" && state === "done"));
   await manual.reached("Idle");
 
+  const closeNotice = () =>
+    until(() => {
+      if (manual.pages.top.name !== "/main") manual.pages.back();
+      return manual.bloc.state.type === "Idle";
+    });
+  await answerWith({ pieces: ["看到四个人。", "他们"], dropAfter: 1 });
+  manual.tap();
+  await until(() => phone.spoken.some(({ text, state }) => text === "网络响应超时，请稍后再试" && state === "done"));
+  expect(phone.spoken.find(({ text }) => text === "看到四个人。")?.state).toBe("done");
+  await closeNotice();
+
   phone.setOnline(false);
   manual.tap();
-  await until(() => spoken().includes("没有网络连接，请检查网络设置"));
-  await until(() => {
-    if (manual.pages.top.name !== "/main") manual.pages.back();
-    return manual.bloc.state.type === "Idle";
-  });
+  const offline = () => spoken().filter((text) => text === "没有网络连接，请检查网络设置").length;
+  await until(() => offline() === 1);
+  await closeNotice();
   expect(manual.locks.size).toBe(0);
+  // A photo that was sent from elsewhere, and whose answer is awaited here.
+  await app.get(Assistant).dispatchToAgent(new Command({ agentId: "LookoutAgent", commandId: "/Look" }));
+  await until(() => offline() === 2);
+});
+
+test("a question that a call cuts off is to be asked again", async () => {
+  const { auto, phone, spoken } = app;
+  auto.press();
+  await until(() => phone.isMicrophoneOn);
+  await wait(300);
+  phone.interruptAudio(true);
+  phone.interruptAudio(false);
+  await until(() => spoken().includes("提问中断了，请再问一次"));
+  auto.letGo();
+  expect([auto.bloc.state.type, auto.locks.size, phone.isMicrophoneOn]).toEqual(["Idle", 0, false]);
 });
 
 test("a recording that the page leaves is thrown away", async () => {

@@ -25,7 +25,7 @@ async function openCameraPage() {
       told.push("reply");
       stream.add(({ type }) => type === "end" && told.push("end"));
     },
-    onAgentException: ({ code, message }) => told.push(`${code} ${message}`),
+    onAgentException: ({ code, message }) => void told.push(`${code} ${message}`),
     onAgentTaskEnded: (_, reason) => told.push(`task ${reason}`),
     onAgentTtsComplete: () => told.push("read"),
   });

@@ -27,7 +27,7 @@ export type AskingSurroundings = {
   readonly tab: Pick<Tab, "shown" | "lock" | "unlock">;
   readonly pages: PageOpener;
   readonly announcer: Announcer;
-  readonly platform: Pick<Platform, "permissions" | "files" | "screenReader">;
+  readonly platform: Pick<Platform, "permissions" | "files" | "screenReader" | "audioSession">;
 };
 
 /** A picture that is held to ask a question, which holds until the next one. What is done with it is each page's own. */
@@ -199,7 +199,8 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
       this.unlock();
       if (!text) {
         this.change({ type: "Idle" });
-        if (text === "") this.say(translateKey("A00165"));
+        // A call has taken the microphone, and what was said with it.
+        this.say(text === undefined ? "提问中断了，请再问一次" : translateKey("A00165"));
         return;
       }
       this.log(`语音识别成功: ${text}`);

@@ -154,11 +154,14 @@ export class Exploration {
       log(() => `流处理错误: ${printed(failure)}`);
       if (cause instanceof EmptyAnswerError) return;
       if (!(cause instanceof HttpClientError || cause instanceof AnswerGapError)) throw failure;
-      if (++this.failures >= mostFailures) throw lastFailure(cause);
-      log("连续失败次数未达到 3 次，不通知异常，继续探索");
-      void speech.speakText(translateKey("A00166"));
+      const isLast = ++this.failures >= mostFailures;
+      if (!isLast) {
+        log("连续失败次数未达到 3 次，不通知异常，继续探索");
+        void speech.speakText(translateKey("A00166"));
+      }
       // What had come of the answer is still being read.
       await answers.reading;
+      if (isLast) throw lastFailure(cause);
     }
   }
 }

@@ -29,7 +29,8 @@ import type { PhotoPreparation } from "./photo-preparation.ts";
 export interface LookoutAgentDelegate {
   /** An answer begins; its text comes through the message's stream. */
   onAgentReplyMessage(reply: AgentMessage): void;
-  onAgentException(error: AppException): void;
+  /** Answers false when the user isn't told of it here. */
+  onAgentException(error: AppException): boolean | void;
   /** No more questions about this photo. A look that is interrupted before its reply has begun ends with this alone. */
   onAgentTaskEnded(taskId: string, reason: TaskEndReason): void;
   /** The latest answer has been read aloud, or silenced. */
@@ -270,8 +271,9 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
       },
     });
     if (typeof end !== "object") return;
+    let isTold = false;
+    this.delegates.tell((delegate) => (isTold = delegate.onAgentException(end.failure) !== false || isTold));
     // The page that asked has gone, and whoever waits for the answer would wait in silence.
-    if (this.delegates.isEmpty) this.services.assistant.userAgent.speakText(userMessageForException(end.failure));
-    else this.delegates.tell((delegate) => delegate.onAgentException(end.failure));
+    if (!isTold) this.services.assistant.userAgent.speakText(userMessageForException(end.failure));
   }
 }

@@ -108,6 +108,20 @@ test("red may be told before the whole picture was seen, green waits", async () 
   expect(user.told).toEqual(["红灯", "红灯近 绿灯远"]);
 });
 
+test("a far red lamp that is seen first doesn't interrupt the near green one", async () => {
+  const { pipeline, looks, film, answer, user } = startPipeline();
+  pipeline.start();
+  await film(1);
+  await answer(lamp(1, 40), lamp(0, 20));
+  await film(6);
+  looks[1]!.early([lamp(0, 20)]);
+  await answer(lamp(1, 40), lamp(0, 20));
+  expect(user.told).toEqual(["绿灯近 红灯远"]);
+  await film(6);
+  looks[2]!.early([lamp(0, 38)]);
+  expect(user.told.slice(1)).toEqual(["红灯"]);
+});
+
 test("the end is silent at once, and the picture that is still being looked at tells nothing", async () => {
   const { pipeline, looks, events, film, answer, user, taken } = startPipeline();
   pipeline.start();

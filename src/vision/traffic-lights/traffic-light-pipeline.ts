@@ -71,6 +71,8 @@ export class TrafficLightPipeline {
   private readonly cameraFps = new RateAverage();
   private readonly processingFps = new RateAverage();
   private strategy: DetectStrategy;
+  /** On the last whole picture. */
+  private lastLights: readonly TrafficLight[] = [];
   private state: "new" | "running" | "over" = "new";
   private stall: ReturnType<typeof setTimeout> | undefined;
 
@@ -150,6 +152,7 @@ export class TrafficLightPipeline {
     const looked = performance.now();
     this.processingFps.count();
     if (looked - time <= longestTrust) this.expectPicture();
+    this.lastLights = seen.lights;
     this.trust.onLights(seen.lights, time);
     const now = performance.now();
     const { infer, confirm, smooth } = seen.spent;
@@ -169,11 +172,14 @@ export class TrafficLightPipeline {
     });
   }
 
-  /** A tile that is still to come may hold a nearer red lamp: green waits for the whole picture. */
+  /**
+   * A tile that is still to come may hold a nearer red lamp: green waits for the whole picture. So does a red lamp farther away
+   * than the one that is being told: each look would begin with "red" and end with "green".
+   */
   private reportPartial(lights: readonly TrafficLight[], time: number) {
     if (!this.isRunning || this.trust.signal === red) return;
-    const [nearest] = fromNearToFar(lights);
-    if (nearest?.label === red) this.trust.onLights([nearest], time);
+    const [nearest] = fromNearToFar([...lights, ...this.lastLights]);
+    if (nearest?.label === red && lights.includes(nearest)) this.trust.onLights([nearest], time);
   }
 
   private expectPicture() {

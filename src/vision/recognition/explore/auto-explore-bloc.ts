@@ -32,6 +32,12 @@ export class AutoExploreBloc extends AskingBloc implements ExploreAgentDelegate 
   /** The end of an exploration is told also when its page has been left. */
   override open() {
     this.keep(this.services.explorer.registerExploreDelegate(this));
+    // What is in view during a call would be told after it, as if it were still there.
+    this.keep(
+      this.surroundings.platform.audioSession.onInterruption(({ begin, type }) => {
+        if (begin && type !== "duck" && this.state.type === "Exploring") void this.stop();
+      }),
+    );
     super.open();
   }
 
@@ -59,7 +65,9 @@ export class AutoExploreBloc extends AskingBloc implements ExploreAgentDelegate 
       const { code, errorMessage } = await exploration.begun;
       if (code === "error") throw new Error(errorMessage);
     } catch (error) {
-      if (this.exploration === exploration) await this.fail(makeServiceException(`开始探索失败: ${printed(error)}`));
+      if (this.exploration !== exploration) return;
+      const detail = `开始探索失败: ${printed(error)}`;
+      await this.fail(makeServiceException(translateKey("A00127"), { detail, underlying: error }));
     }
   }
 

@@ -41,8 +41,9 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
     return isPageVisible && (type === "Idle" || type === "AiSpeaking");
   }
 
+  /** For the answer to this page's photo, and to no earlier one. */
   private get isWaiting() {
-    return this.state.type === "Capturing" || this.state.type === "Interpreting";
+    return this.state.type === "Interpreting";
   }
 
   override open() {
@@ -71,7 +72,9 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
     this.lock();
     this.change({ type: "Capturing" });
     void this.services.vibration.lightImpactFeedback();
-    const photo = await this.photoTaker.captureWithRetries(signal);
+    const endComfort = this.comfort(waitingSince);
+    signal.addEventListener("abort", endComfort);
+    const photo = await this.photoTaker.captureWithRetries(signal).finally(endComfort);
     if (signal.aborted) return this.photoTaker.discard(photo);
     if (photo === undefined) return this.fail(makeDeviceException(translateKey("A00122")));
     await this.look(photo, prompt, waitingSince, signal);
@@ -106,7 +109,13 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
   }
 
   onAgentException(error: AppException) {
-    if (this.isWaiting || this.state.type === "AiSpeaking") void this.fail(error);
+    const { type } = this.state;
+    // Of a photo that was sent elsewhere.
+    if (type === "Idle") return false;
+    // What has come of the answer is heard out.
+    if (type === "AiSpeaking") this.change({ type: "Idle" });
+    if (type === "AiSpeaking" || type === "Interpreting") void this.fail(error);
+    return true;
   }
 
   onAgentTaskEnded(taskId: string, reason: TaskEndReason) {

@@ -187,6 +187,8 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
     const { finder } = this.services;
     if (finder.isLoaded) return true;
     this.change({ kind: "loading" });
+    log("加载检测模型...");
+    const start = performance.now();
     try {
       await work.wait(withTimeLimit(finder.load(), loadLimit, "The traffic light finder"));
     } catch (error) {
@@ -196,6 +198,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
       this.fail("模型加载失败", error);
       return false;
     }
+    log(() => `模型加载完成，耗时 ${Math.round(performance.now() - start)}ms`);
     this.change({ kind: "ready" });
     return true;
   }
