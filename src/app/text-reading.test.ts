@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { Assistant } from "../agents/assistant.ts";
+import { Command } from "../agents/commands/command.ts";
 import { AppInFront } from "../core/app-in-front.ts";
 import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import { ShownPart } from "../core/shown.ts";
@@ -158,10 +159,15 @@ test.each([
   Object.assign(engine, fault);
   await until(() => pages.top.name === "/network-error");
   expect(bloc.state.type).toBe("Error");
-  await until(() => spoken().length > before);
+  // On a busy machine the wait may be long enough for a word of comfort.
+  const told = () =>
+    spoken()
+      .slice(before)
+      .filter((text) => text !== "请稍等");
+  await until(() => told().length > 0);
   pages.back();
   await until(isAtRest);
-  expect(spoken().slice(before)).toEqual(["识别失败，请稍后再试"]);
+  expect(told()).toEqual(["识别失败，请稍后再试"]);
   await nextTapReads();
 });
 
@@ -173,4 +179,21 @@ test("a start and a stop before it has begun leave nothing running", async () =>
   await until(() => spoken().slice(before).includes("已停止识别"));
   await until(isAtRest);
   await nextTapReads();
+});
+
+test("without a network nobody is led over a document that can't be read then", async () => {
+  const { phone, get } = page;
+  phone.setOnline(false);
+  const told: string[] = [];
+  const leave = get(ReaderAgent).registerReaderListener("/Doc", {
+    onScanCompleted: () => told.push("ended"),
+    onRecognitionStarted: () => told.push("reads"),
+    onRecognitionEnded: () => {},
+    onBlocksDetected: () => {},
+    onError: ({ code }) => told.push(code),
+  });
+  await get(Assistant).dispatchToAgent(new Command({ agentId: "ReaderAgent", commandId: "/Doc" }));
+  await expect.poll(() => told).toEqual(["NETWORK_NOT_CONNECTED", "ended"]);
+  leave();
+  phone.setOnline(true);
 });

@@ -14,6 +14,7 @@ import { sharedPhotosKey } from "../core/shared-photos.ts";
 import { userSpeechKey } from "../core/user-speech.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { MotionManager } from "../positioning/motion-manager.ts";
+import type { Files } from "../platform/stores/files.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import { PermissionRequestRecord } from "../ui/permissions/permission-request-record.ts";
@@ -51,7 +52,8 @@ export async function loadAhead() {
 
 export async function open(surroundings: FeatureSurroundings): Promise<FeatureParts> {
   registerServices(surroundings);
-  const { get } = surroundings;
+  const { get, platform } = surroundings;
+  void deleteLeftovers(platform.files);
   const assistant = get(Assistant);
   const lookout = get(LookoutAgent);
   await assistant.registerAgent(lookout);
@@ -90,6 +92,14 @@ export async function open(surroundings: FeatureSurroundings): Promise<FeaturePa
       featurePage(textListRoute, (props) => <TextListScreen {...props} services={textLists} />),
     ],
   };
+}
+
+/** Photos on their way to somewhere else: the app was ended meanwhile, and there may be an identity card on them. */
+async function deleteLeftovers(files: Files) {
+  const leftover = /\/(?:camera\/|(?:card_)?cropped_|album_image_)[^/]*\.jpg$/;
+  for (const path of files.list(files.temporaryDirectory)) {
+    if (leftover.test(path)) await files.delete(path).catch(reportError);
+  }
 }
 
 function registerServices({ registry, platform }: FeatureSurroundings) {

@@ -47,7 +47,8 @@ export class ShareIntentService {
     const { sharedMedia, auth, files } = this.neighbours;
     const { temporaryDirectory } = files;
     // The app was ended while it showed them.
-    for (const path of files.list(temporaryDirectory)) if (/\/shared(_image_|\/)/.test(path)) this.delete(path);
+    for (const path of files.list(temporaryDirectory))
+      if (/\/(?:shared_image_|shared\/|album\/)/.test(path)) this.delete(path);
     auth.onAuthState(({ status }) => {
       if (status !== "unauthenticated") return;
       this.newest = ++this.count;

@@ -42,9 +42,8 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
     signal.addEventListener("abort", endComfort);
     const path = await this.photo.copy().catch(() => undefined);
     endComfort();
-    if (signal.aborted) return;
-    if (path === undefined) return this.fail(makeDeviceException(unreadablePicture));
-    const isSent = await this.conversation.look(path, question, waitingSince);
+    if (path === undefined) return signal.aborted ? undefined : this.fail(makeDeviceException(unreadablePicture));
+    const isSent = !signal.aborted && (await this.conversation.look(path, question, waitingSince));
     const { files } = this.surroundings.platform;
     if (!isSent && files.exists(path)) await files.delete(path);
     if (signal.aborted) return;

@@ -17,7 +17,7 @@ import { PaddleOcrPlugin } from "../text/paddle-ocr-plugin.ts";
 import { DocumentOcr } from "./document-ocr.ts";
 import { ReaderAgent } from "./reader-agent.ts";
 
-export function openReaderAgent(get: GetService, { files, cameras: { frames } }: Platform) {
+export function openReaderAgent(get: GetService, { files, cameras: { frames }, connectivity }: Platform) {
   const camera = get(CameraService);
   const motion = get(MotionManager);
   const sounds = get(SoundPlayer);
@@ -26,6 +26,7 @@ export function openReaderAgent(get: GetService, { files, cameras: { frames } }:
     assistant: get(Assistant),
     camera,
     app: get(AppInFront),
+    connectivity,
     text: {
       reader: new LiveTextReader(get(PaddleOcrPlugin), frames),
       selector: new ImageSelector(motion, frames),

@@ -5,11 +5,13 @@ import type { AgentTask } from "../../agents/commands/agent-task.ts";
 import { CommandResult } from "../../agents/commands/command-result.ts";
 import type { Command } from "../../agents/commands/command.ts";
 import type { DispatchContext } from "../../conversations/dispatch-context.ts";
-import type { AppException } from "../../core/app-exception.ts";
+import { toAppException, type AppException } from "../../core/app-exception.ts";
+import { requireNetwork } from "../../core/device/network-connection.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
 import type { CameraFrame } from "../../platform/camera.ts";
+import type { Connectivity } from "../../platform/connectivity.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { CameraService } from "../camera/camera-service.ts";
 import type { AndroidDocumentDetector } from "../documents/android-document-detector.ts";
@@ -40,6 +42,7 @@ export type ReaderAgentServices = {
   readonly assistant: Pick<Assistant, "userAgent" | "addHumanMessage" | "sendAgentMessage">;
   readonly camera: Pick<CameraService, "onFrame" | "imageRotationDegrees">;
   readonly app: Shown;
+  readonly connectivity: Connectivity;
   readonly text: TxtMachineParts;
   readonly documents: Omit<DocMachineParts, "reader" | "conversation">;
   readonly documentFinder: Pick<AndroidDocumentDetector, "initialise">;
@@ -50,7 +53,7 @@ export type ReaderAgentServices = {
 type Reader = {
   readonly machine: TxtStateMachine<AgentTask> | DocStateMachine<AgentTask>;
   readonly see: (frame: CameraFrame) => void;
-  /** Before this has ended, it sees nothing. */
+  /** Before this has ended, it sees nothing. When it fails, the scan does. */
   readonly getReady?: () => Promise<unknown>;
 };
 
@@ -99,17 +102,25 @@ export class ReaderAgent extends AgentBase {
   }
 
   private makeDocumentReader(): Reader {
-    const { assistant, camera, documents, documentFinder, ocr } = this.services;
+    const { assistant, camera, documents, documentFinder, ocr, connectivity } = this.services;
+    const getReady = async () => {
+      // The text comes from the cloud: without a network nobody has to look for the sheet first.
+      await requireNetwork(connectivity);
+      await documentFinder.initialise();
+    };
     const machine = new DocStateMachine<AgentTask>(
       {
         ...this.ownerOf("/Doc"),
         onDocumentRead: (lines, photoPath) => {
           const { current } = this;
-          const goOn = () => current === this.current && machine.fire("returnFromReader");
+          const isOn = () => current === this.current;
           // Over a long text the finder has gone to rest.
           void this.notifyDocumentRead(lines, photoPath)
-            .then(() => documentFinder.initialise())
-            .then(goOn);
+            .then(getReady)
+            .then(
+              () => isOn() && machine.fire("returnFromReader"),
+              (error: unknown) => isOn() && this.scanFailed("/Doc", error),
+            );
         },
       },
       {
@@ -127,7 +138,7 @@ export class ReaderAgent extends AgentBase {
     return {
       machine,
       see: (frame) => machine.fire("scanDocument", new DocFrameEvent(frame, camera.imageRotationDegrees)),
-      getReady: () => documentFinder.initialise(),
+      getReady,
     };
   }
 
@@ -137,12 +148,16 @@ export class ReaderAgent extends AgentBase {
       onBlocksDetected: (blocks, status) => tell((delegate) => delegate.onBlocksDetected(blocks, status)),
       onRecognitionStarted: () => tell((delegate) => delegate.onRecognitionStarted()),
       onRecognitionEnded: () => tell((delegate) => delegate.onRecognitionEnded()),
-      onError: (error) => {
-        // Silence first: the user is told of the error.
-        this.stopScan("发生异常", () => tell((delegate) => delegate.onError(error)));
-      },
+      onError: (error) => this.scanFailed(commandId, error),
       onScanCompleted: (task) => this.scanEnded(commandId, task),
     };
+  }
+
+  /** Silence first: the user is told of the error. */
+  private scanFailed(commandId: ScanCommandId, error: unknown) {
+    this.stopScan("发生异常", () =>
+      this.delegates[commandId].tell((delegate) => delegate.onError(toAppException(error))),
+    );
   }
 
   /** Who is asked for what is going on already has nothing to do. */
@@ -158,7 +173,7 @@ export class ReaderAgent extends AgentBase {
     const scan: Scan = {
       commandId,
       session: printed(variables["sessionId"] || "default_session"),
-      stopWatching: this.watch(reader),
+      stopWatching: this.watch(reader, (error) => this.scanFailed(commandId, error)),
     };
     this.current = scan;
     // As when another user takes the phone.
@@ -167,16 +182,20 @@ export class ReaderAgent extends AgentBase {
     reader.machine.fire("startScan");
   }
 
-  private watch({ see, getReady }: Reader) {
+  private watch({ see, getReady }: Reader, onFailure: (error: unknown) => void) {
     const { assistant, camera, app } = this.services;
     let isReady = !getReady;
+    let isOver = false;
     const endComfort = getReady ? comfortWhileWaiting((word) => assistant.userAgent.comfort(word)) : () => {};
-    void getReady?.().finally(() => {
-      isReady = true;
-      endComfort();
-    });
+    getReady?.()
+      .then(
+        () => (isReady = true),
+        (error: unknown) => isOver || onFailure(error),
+      )
+      .finally(endComfort);
     const endings = [
       endComfort,
+      () => (isOver = true),
       camera.onFrame((frame) => isReady && see(frame)),
       app.onChange((isInFront) => {
         if (isInFront) return;

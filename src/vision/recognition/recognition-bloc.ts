@@ -18,6 +18,7 @@ import type { Permissions } from "../../platform/permissions.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../camera/camera-service.ts";
+import { delay } from "../camera/delay.ts";
 import { lightText } from "./light-text.ts";
 import { RecognitionCamera } from "./recognition-camera.ts";
 import { log, logFailure } from "./recognition-log.ts";
@@ -75,7 +76,6 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
   private isAskingForCamera = false;
   /** Goes up with each adjustment of the camera: only the last one counts. */
   private run = 0;
-  private flashTimer: ReturnType<typeof setTimeout> | undefined;
   private announcementTimer: ReturnType<typeof setTimeout> | undefined;
   constructor(
     private readonly services: RecognitionServices,
@@ -113,7 +113,6 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
   }
 
   override close() {
-    clearTimeout(this.flashTimer);
     clearTimeout(this.announcementTimer);
     this.volumeKeys.release();
     if (this.state.isVisible) void this.camera.stop();
@@ -230,23 +229,30 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
 
   private async toggleFlash() {
     if (this.state.isFlashDebouncing) return log("闪光灯防抖中，忽略");
-    if (!this.services.camera.isCameraReady) return log("相机不可用，无法切换闪光灯");
+    if (!this.services.camera.isCameraReady) return this.refuseWithoutCamera("切换闪光灯");
     log("切换闪光灯");
     this.change({ isFlashDebouncing: true });
-    this.flashTimer = setTimeout(() => {
-      log("闪光灯防抖结束");
-      this.change({ isFlashDebouncing: false });
-      if (this.state.isVisible) this.surroundings.announcer.announce(flashText(this.state.flashMode));
-    }, flashDebounce);
     const target = this.state.flashMode === "off" ? "torch" : "off";
-    if (await this.camera.setFlashMode(target, "切换")) this.change({ flashMode: target });
+    const setting = this.camera
+      .setFlashMode(target, "切换")
+      .then((isSet) => isSet && this.change({ flashMode: target }));
+    // A lamp may take longer than the pause: what is told then must be true.
+    await Promise.all([setting, delay(flashDebounce)]);
+    log("闪光灯防抖结束");
+    this.change({ isFlashDebouncing: false });
+    if (this.state.isVisible && !this.closed) this.surroundings.announcer.announce(flashText(this.state.flashMode));
+  }
+
+  private refuseWithoutCamera(what: string) {
+    log(`相机不可用，无法${what}`);
+    this.surroundings.announcer.announce("相机还没有启动");
   }
 
   private async switchCamera() {
     const { camera } = this.services;
     const { tab, announcer } = this.surroundings;
     if (this.state.isSwitchingCamera) return log("摄像头正在切换中，忽略");
-    if (!camera.isCameraReady) return log("相机不可用，无法切换摄像头");
+    if (!camera.isCameraReady) return this.refuseWithoutCamera("切换摄像头");
     log("开始切换摄像头");
     const target = camera.lensDirection === "back" ? "front" : "back";
     this.change({ isSwitchingCamera: true, lensDirection: target });
@@ -277,7 +283,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
 
   private async speakLightLevel() {
     const { camera, speech } = this.services;
-    if (!camera.isCameraReady) return log("相机不可用，无法获取光线信息");
+    if (!camera.isCameraReady) return this.refuseWithoutCamera("获取光线信息");
     await camera.getExposureInfo();
     const text = lightText(camera);
     log(() => `播放光线信息: ${text}`);

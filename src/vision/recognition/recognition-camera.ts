@@ -16,6 +16,8 @@ export class RecognitionCamera {
   /** A camera that has been closed comes back with its ordinary zoom. */
   private zoom: "kept" | "lost" | "returning" = "lost";
   private isHeld = false;
+  /** For a camera that opens later than it was asked to. */
+  private awaitedLight: FlashMode | undefined;
   /** Starts and stops overtake each other: only the last one counts. */
   private run = 0;
   private stopListening = () => {};
@@ -23,7 +25,10 @@ export class RecognitionCamera {
   constructor(private readonly camera: CameraService) {}
 
   open() {
-    this.stopListening = this.camera.onChange(() => this.followZoom());
+    this.stopListening = this.camera.onChange(() => {
+      this.followZoom();
+      this.lightUp();
+    });
   }
 
   close() {
@@ -34,6 +39,7 @@ export class RecognitionCamera {
     const run = ++this.run;
     const { camera } = this;
     this.isHeld = true;
+    this.awaitedLight = undefined;
     this.zoom = "lost";
     log("启动相机");
     try {
@@ -46,7 +52,11 @@ export class RecognitionCamera {
     } catch (error) {
       logFailure("相机恢复失败", error);
     }
-    if (run !== this.run || !camera.isCameraReady) return;
+    if (run !== this.run) return;
+    if (!camera.isCameraReady) {
+      this.awaitedLight = flashMode;
+      return;
+    }
     this.followZoom();
     await this.setFlashMode(flashMode, "恢复");
   }
@@ -55,6 +65,7 @@ export class RecognitionCamera {
     if (!this.isHeld) return;
     const run = ++this.run;
     this.isHeld = false;
+    this.awaitedLight = undefined;
     await this.setFlashMode("off", "关闭");
     if (run !== this.run) return;
     try {
@@ -76,6 +87,13 @@ export class RecognitionCamera {
       logFailure(failed, error);
       return false;
     }
+  }
+
+  private lightUp() {
+    const light = this.awaitedLight;
+    if (light === undefined || !this.camera.isCameraReady) return;
+    this.awaitedLight = undefined;
+    void this.setFlashMode(light, "恢复");
   }
 
   private followZoom() {

@@ -251,6 +251,8 @@ export class ImageRecognitionBloc
       photo !== undefined && !signal.aborted && (await this.photo.look(photo, question, this.waitingSince));
     if (!isSent) await this.photoTaker.discard(photo);
     if (signal.aborted) return;
+    // From here on the agent has words of its own for who waits.
+    this.endComfort();
     if (photo === undefined) this.giveUp("拍照失败", "A00126");
     else if (!isSent) this.giveUp("Look 命令发送失败，回退到 Idle", "A00127");
     // The answer may have begun already.
@@ -291,8 +293,11 @@ export class ImageRecognitionBloc
     const canFollowUp = intent === "more" && this.state.canFollowUp;
     this.change({ type: "ImageRecognitionDescribing", canFollowUp, description: "" });
     if (intent === "look") await this.look(await photo, text, signal);
-    else if (!(await this.photo.askMore(text, this.waitingSince)) && !signal.aborted) {
-      this.giveUp("More 命令发送失败，回退到 Idle", "A00127");
+    else {
+      const isSent = await this.photo.askMore(text, this.waitingSince);
+      if (signal.aborted) return;
+      this.endComfort();
+      if (!isSent) this.giveUp("More 命令发送失败，回退到 Idle", "A00127");
     }
   }
 
@@ -309,7 +314,7 @@ export class ImageRecognitionBloc
       if (signal.aborted) return undefined;
       this.question = undefined;
       const failure = toAppException(error);
-      await this.fail(failure.type === "networkException" ? userMessageForException(failure) : "语音识别失败");
+      await this.fail(failure.type === "unknownException" ? "语音识别失败" : userMessageForException(failure));
       return undefined;
     }
   }
