@@ -42,6 +42,17 @@ test("only a fresh and good position counts", async () => {
   expect(walk.heard()).toEqual(["您已到达仁和药店"]);
 });
 
+test("whoever sets it from nearby first hears that it is set", async () => {
+  const walk = createWalkWithAlerts();
+  walk.at([0, 390]);
+  await walk.alerts.setProximityAlert(pharmacy, 4000);
+  walk.at([0, 391]);
+  await later(3900);
+  expect(walk.heard()).toEqual([]);
+  await later(200);
+  expect(walk.heard()).toEqual(["还有110米到达仁和药店"]);
+});
+
 test("a restart goes on from what was told, also in the middle of it", async () => {
   const walk = createWalkWithAlerts();
   await walk.alerts.setProximityAlert(pharmacy);

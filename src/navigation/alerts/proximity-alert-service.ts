@@ -45,6 +45,8 @@ type Watch = {
   userId: string | undefined;
   /** The last stage that was begun. The target itself tells of it once it has been said. */
   reached: ProximityAlertStage;
+  /** The user still hears what their press has done. */
+  quietUntil?: number;
   /** What hasn't been said by now isn't said any more. */
   isCalledOff?: boolean;
 };
@@ -52,11 +54,11 @@ type Watch = {
 const preferenceKey = "proximity_alert";
 /** In metres: nearer than this is the same place, if ids don't tell. */
 const samePlaceWithin = 10;
-/** In steps of 50 m: whoever sets a reminder from nearby, or comes by bus, is further inside a stage than its border. */
-const metresLeft = (metres: number, least: number, most: number) =>
-  Math.min(most, Math.max(least, Math.round(metres / 50) * 50));
+/** Mostly in steps of 50 m: whoever sets a reminder from nearby, or comes by bus, is further inside a stage than its border. */
+const metresLeft = (metres: number, least: number, most: number, step = 50) =>
+  Math.min(most, Math.max(least, Math.round(metres / step) * step));
 const stageTexts = {
-  preview: (name: string, metres: number) => `还有${metresLeft(metres, 150, 300)}米到达${name}`,
+  preview: (name: string, metres: number) => `还有${metresLeft(metres, 110, 300, metres < 150 ? 10 : 50)}米到达${name}`,
   approaching: (name: string, metres: number) => `还有${metresLeft(metres, 50, 100)}米到达${name}`,
   arrived: (name: string) => `您已到达${name}`,
 } as const;
@@ -113,8 +115,10 @@ export class ProximityAlertService {
     log("开始监听位置");
   }
 
-  async setProximityAlert(alert: ProximityAlert) {
-    const watch: Watch = { alert, userId: this.userId, reached: alert.currentStage };
+  /** For so many milliseconds the user hears something else: then they are told how near they are. */
+  async setProximityAlert(alert: ProximityAlert, quietFor = 0) {
+    const quietUntil = performance.now() + quietFor;
+    const watch: Watch = { alert, userId: this.userId, reached: alert.currentStage, quietUntil };
     this.callOff();
     this.watch = this.latest = watch;
     this.tellDistance(undefined);
@@ -122,14 +126,19 @@ export class ProximityAlertService {
     this.alerts.tell(alert);
     log(() => `设置提醒 - ${alert.name}`);
     this.followWish();
-    const { lastLocation } = this.neighbours.provider;
-    if (lastLocation) this.check(lastLocation);
+    this.checkHere();
+    if (quietFor > 0) setTimeout(() => this.checkHere(), quietFor);
     await saving;
   }
 
   async clearProximityAlert() {
     this.callOff();
     await this.forget();
+  }
+
+  private checkHere() {
+    const { lastLocation } = this.neighbours.provider;
+    if (lastLocation) this.check(lastLocation);
   }
 
   private callOff() {
@@ -216,6 +225,7 @@ export class ProximityAlertService {
     if (!watch || !this.isMine || !isOfNow(location)) return;
     const metres = distanceTo(effectivePoint(location), watch.alert);
     this.tellDistance(Math.round(metres));
+    if (watch.quietUntil && performance.now() < watch.quietUntil) return;
     const stage = stageAt(metres);
     if (rankOf(stage) <= rankOf(watch.reached) || location.accuracy > largestError(stage)) return;
     watch.reached = stage;

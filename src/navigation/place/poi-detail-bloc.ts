@@ -4,6 +4,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PoiResult, SubPoi } from "../../positioning/map-sdk/poi-result.ts";
 import type { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
+import type { ProximityAlert } from "../alerts/proximity-alert.ts";
 import type { ProximityAlertService } from "../alerts/proximity-alert-service.ts";
 import { isFavoriteOf, newFavorite, type FavoritePlace } from "../places/favorite-place.ts";
 import type { NavigationApiService } from "../places/navigation-api-service.ts";
@@ -41,6 +42,8 @@ export type PoiDetailNeighbours = {
 
 /** A new map isn't ready for what belongs on it. */
 const mapPause = 500;
+/** In milliseconds: so long it takes to say that a reminder is on. */
+const messageTime = 4000;
 const failed = "收藏操作失败，请重试";
 
 const log = (line: () => string) => print(() => `PoiDetailBloc: ${line()}`);
@@ -123,10 +126,11 @@ export class PoiDetailBloc extends Bloc<PoiDetailEvent, PoiDetailState> {
       return say("已关闭靠近提醒");
     }
     say("已开启靠近提醒，接近该地点时会提醒您");
-    await alerts.setProximityAlert({
+    const target: ProximityAlert = {
       ...{ id: id || `${location.latitude}_${location.longitude}`, name, ...location },
       ...{ createdAt: new Date(), currentStage: "none" },
-    });
+    };
+    await alerts.setProximityAlert(target, messageTime);
   }
 
   private async toggleFavorite(work: Work<PoiDetailState>) {
