@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test, vi } from "vitest";
+import { translateKey } from "../core/language/translations.ts";
 import twoSentences from "../platform/simulated/recordings/two-sentences.wav?url";
 import type { SimulatedPhone } from "../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../platform/simulated/test-phone.ts";
@@ -174,7 +175,8 @@ describe("after every way out the microphone is off and no recording is left", (
     expect(phone.isMicrophoneOn).toBe(false);
     await until(() => recordingsOf(phone).length === 0);
     if (said) await until(() => phone.spoken.at(-1)?.text.includes(said));
-    else expect(phone.spoken).toEqual([]);
+    // A busy machine opens its microphone late.
+    else expect(phone.spoken.filter(({ text }) => text !== translateKey("A00166"))).toEqual([]);
   });
 });
 

@@ -5,8 +5,8 @@ import { VoiceInteractionService } from "./voice-interaction-service.ts";
 
 afterEach(() => void vi.useRealTimers());
 
-/** A phone that takes its time between the closing tone and the recording. */
-function setUp(recognize: () => Promise<{ text: string }>) {
+/** A phone that takes its time between the closing tone and the recording, and before the first tone, too. */
+function setUp(recognize: () => Promise<{ text: string }>, opening = Promise.resolve()) {
   const said: string[] = [];
   let listener!: VoiceInputListener;
   const nothing = async () => {};
@@ -14,6 +14,7 @@ function setUp(recognize: () => Promise<{ text: string }>) {
     input: {
       startListening: async (heardBy: VoiceInputListener) => {
         listener = heardBy;
+        await opening;
         listener.onVoiceInputStateChanged("listening");
       },
       stopListening: nothing,
@@ -48,4 +49,16 @@ test("nobody is left alone with the closing tone, and a tap then doesn't end the
   input().onVoiceInputDiscarded!();
   await vi.advanceTimersByTimeAsync(20_000);
   expect(said).toHaveLength(1);
+});
+
+test("whoever waits for the first tone isn't left in silence, and isn't spoken to once the phone listens", async () => {
+  vi.useFakeTimers();
+  const opening = Promise.withResolvers<void>();
+  const { service, said } = setUp(async () => ({ text: "" }), opening.promise);
+  void service.startVoiceInteraction();
+  await vi.advanceTimersByTimeAsync(3500);
+  expect(said.splice(0)).toEqual([translateKey("A00166")]);
+  opening.resolve();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(said).toEqual([]);
 });

@@ -116,6 +116,8 @@ export class VoiceInteractionService implements VoiceInputListener {
     this.isInputStarted = true;
     this.awaitsMicrophone = true;
     this.isTakenBack = false;
+    // A wireless headset takes seconds to hand over its microphone.
+    this.comfort();
     await input.startListening(this, config);
   }
 
@@ -128,6 +130,7 @@ export class VoiceInteractionService implements VoiceInputListener {
     try {
       if (!this.isInputStarted) {
         this.request++;
+        this.endComfort();
         this.setState("idle");
       }
       await this.neighbours.vibration.recordingEndVibrate();
@@ -191,6 +194,7 @@ export class VoiceInteractionService implements VoiceInputListener {
       this.comfort();
     }
     if (state !== "listening") return;
+    this.endComfort();
     this.isListening = true;
     this.setState("listening");
     if (!this.awaitsMicrophone) return;
