@@ -106,7 +106,9 @@ async function begin(origin: string, target: string) {
 /** How far the ride has come: up to the second floor, a stop, and on to the fifth. */
 const stages = { waiting: 0, moving: 3, "stopped on the way": 7.5, arrived: 22 };
 
-const waysOut: Record<string, { leave: () => unknown; comeBack?: () => unknown; says?: string }> = {
+/** `isCutOff`: the user may not have meant to end it, and hears of it on their return. */
+type WayOut = { leave: () => unknown; comeBack?: () => unknown; says?: string; isCutOff?: boolean };
+const waysOut: Record<string, WayOut> = {
   "the stop button": { leave: () => app.pages.close(app.pages.top.id) },
   "the back key": { leave: () => app.pages.back() },
   "a link to another tab": {
@@ -115,12 +117,18 @@ const waysOut: Record<string, { leave: () => unknown; comeBack?: () => unknown; 
       app.shown.set(false);
     },
     comeBack: () => app.shown.set(true),
+    isCutOff: true,
   },
   "another page over the ride": {
     leave: () => void app.pages.open(pageRoute("/shared-picture")),
     comeBack: () => app.pages.popToFirst(),
+    isCutOff: true,
   },
-  "the background": { leave: () => app.phone.toBackground(), comeBack: () => app.phone.toForeground() },
+  "the background": {
+    leave: () => app.phone.toBackground(),
+    comeBack: () => app.phone.toForeground(),
+    isCutOff: true,
+  },
   "the motion permission taken away": {
     leave: () => {
       app.phone.setPermission("activityRecognition", "permanentlyDenied");
@@ -170,6 +178,10 @@ test.each(Object.entries(waysOut))(
       );
       way.comeBack?.();
       await pass(2);
+      if (way.comeBack) {
+        const told = way.isCutOff && !hasArrived ? ["刚才的电梯检测中断了，请重新开始"] : [];
+        expect(announced, stage).toEqual(told);
+      }
       if (!hasArrived && !way.comeBack) expect(bloc.state).toMatchObject({ originLabel: "1", targetLabel: "5" });
       phone.spoken.length = 0;
     }
@@ -207,6 +219,7 @@ test("the position changes the lift only after a return, says so, and never duri
   await pass(5);
   expect(bloc.state.building?.name).toBe("银河大厦");
   app.pages.back();
+  await until(() => !bloc.state.isTracking);
   await comeBack();
   expect(bloc.state.building?.name).toBe("星光大厦");
   expect(announced).toEqual(["电梯已换成星光大厦"]);

@@ -49,6 +49,9 @@ const startEventPause = 60_000;
 const landing = 800;
 /** A barometer that says nothing for so long has failed. */
 const pressureLimit = 4000;
+const cutOff = "刚才的电梯检测中断了，请重新开始";
+/** Nobody rides a lift, or waits for one, for longer. */
+const longestRide = 600_000;
 
 const log = (line: () => string) => print(() => `FloorDetectionBloc: ${line()}`);
 
@@ -77,6 +80,8 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   private isPaused = false;
   private ride: { readonly course: ElevatorRide; hasArrived: boolean; closePage: () => void } | undefined;
   private silence: ReturnType<typeof setTimeout> | undefined;
+  /** When a ride ended because its user went elsewhere, perhaps only by locking the phone. */
+  private cutOffAt = -Infinity;
   private lastStartEvent = -Infinity;
 
   constructor(
@@ -101,6 +106,7 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     this.keep(
       data.onUserChange(() => {
         this.endRide();
+        this.cutOffAt = -Infinity;
         this.users++;
         this.wantedId = undefined;
         this.isManual = false;
@@ -118,6 +124,7 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     switch (event.type) {
       case "FloorPageVisibilityChanged":
         if (!event.isVisible) return this.hide();
+        this.tellCutOff();
         await this.refresh(work);
         return this.matchByPosition();
       case "FloorLocationPermissionRefreshed":
@@ -167,9 +174,16 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   }
 
   private hide() {
+    if (this.ride && !this.ride.hasArrived) this.cutOffAt = Date.now();
     this.isManual = false;
     this.endRide();
     this.services.sensors.stop();
+  }
+
+  /** Else they would go on waiting for the arrival to be told. */
+  private tellCutOff() {
+    if (Date.now() - this.cutOffAt < longestRide) this.sayLater((announcer) => announcer.announce(cutOff));
+    this.cutOffAt = -Infinity;
   }
 
   /** Whatever came of it, also after a system's way back: lift and floors may have changed. */
