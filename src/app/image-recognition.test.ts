@@ -141,6 +141,14 @@ const failures: Record<string, { go: (page: PhotoPage) => unknown; says: string;
     },
     says: "需要开启麦克风，才能提问",
   },
+  "a call takes the question": {
+    go: async ({ phone, hold }) => {
+      await hold("look");
+      phone.interruptAudio(true);
+      phone.interruptAudio(false);
+    },
+    says: "提问中断了，请再问一次",
+  },
   "the finger is lifted to answer the phone's question": {
     go: ({ bloc, letGo }) => {
       bloc.add({ type: "RecordingStarted", intent: "look" });

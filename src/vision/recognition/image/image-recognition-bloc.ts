@@ -307,7 +307,11 @@ export class ImageRecognitionBloc
       const text = await question.heard;
       if (signal.aborted) return undefined;
       this.question = undefined;
-      if (text === undefined) this.backToIdle();
+      if (text === undefined) {
+        // A call has taken the microphone, and what was said with it.
+        this.backToIdle();
+        this.say("提问中断了，请再问一次");
+      }
       if (text === "") this.giveUp("语音文本为空，提示重录", "A00165");
       return text;
     } catch (error) {
