@@ -43,7 +43,11 @@ async function share(page: Page, files: Shared[], startsApp = false) {
   await started;
 }
 
-const heard = (page: Page) => page.evaluate(() => window.phone?.spoken.map(({ text }) => text) ?? []);
+/** But for the word of comfort, which a busy machine's photo brings along. */
+const heard = async (page: Page) => {
+  const spoken = await page.evaluate(() => window.phone?.spoken.map(({ text }) => text) ?? []);
+  return spoken.filter((text) => text !== "请稍等");
+};
 const copies = (page: Page) =>
   page.evaluate(() => {
     const { files } = window.phone!.platform;

@@ -32,8 +32,10 @@ export class NoticePages {
 
   /** After what has come of an answer. Ends when the user has come back. */
   async tellFailure(message: string) {
+    if (!this.screenReader.isOn) this.userAgent.speakText(message);
+    const closed = this.pages.open(networkErrorRoute, message);
+    // Only now: the page has cut the answer off, not the user, who hears the rest of it on their return.
     if (this.screenReader.isOn) void this.userAgent.stopAll();
-    else this.userAgent.speakText(message);
-    await this.pages.open(networkErrorRoute, message);
+    await closed;
   }
 }
