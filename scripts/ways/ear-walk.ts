@@ -20,6 +20,7 @@ import type { MapCalls } from "../../src/platform/map/engine/map-worker.ts";
 import { GuidedWalk } from "../../src/platform/map/guide/guided-walk.ts";
 import { walkNaviChannel } from "../../src/platform/map/guide/walk-navi-channel.ts";
 import { MapSdk } from "../../src/platform/map/sdk/map-sdk.ts";
+import type { HeadingSource } from "../../src/platform/map/sdk/position-source.ts";
 import { WalkingPhone } from "../../src/platform/map/walk/walking-phone.ts";
 import { repeatOnPage } from "../../src/platform/workers/steady-timers.ts";
 import { AmapNativeService } from "../../src/positioning/amap-native-service.ts";
@@ -90,7 +91,9 @@ export class EarWalk {
       },
     ) as MapCalls;
     this.phone = new WalkingPhone(from, calls);
-    new MapSdk(calls, this.phone.positions, this.phone.headings).provide(channels);
+    // In a pocket the compass rests.
+    const headings: HeadingSource = (hear) => this.phone.headings((heading) => this.isInFront && hear(heading));
+    new MapSdk(calls, this.phone.positions, headings).provide(channels);
     channels.provide("native_haptics", {
       impactFeedback: () => {},
       continuousVibration: ({ duration }: { duration: number }) => this.line(`    ~${duration}`),

@@ -74,6 +74,11 @@ export const mishaps: Record<string, (walk: EarWalk, second: number) => unknown>
   }),
   tunnel: at({ 60: ({ phone }) => (phone.hasSatellites = false), 120: ({ phone }) => (phone.hasSatellites = true) }),
   away: at({ 60: (walk) => walk.setFront(false), 100: (walk) => walk.setFront(true) }),
+  /** With the phone in a pocket. */
+  unseen: (walk, second) => {
+    if (second === 26) walk.setFront(false);
+    straightOn(walk, second);
+  },
   call: at({ 60: ({ player }) => player.interruptionBegan(), 110: ({ player }) => player.interruptionEnded() }),
   question: at({ 60: ({ player }) => player.recordingBegan(), 66: ({ player }) => player.recordingEnded() }),
   corner: askAtCorner,

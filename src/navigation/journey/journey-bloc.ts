@@ -301,8 +301,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       textNow: () => {
         // In a pocket the compass rests, and nobody turns the phone.
         if (command.type === "calibrationHint" && !this.services.app.isShown) return "";
-        // An arrival isn't overtaken by anything.
-        const now = wording.topic === "arrival" ? command : this.engine.renew(command);
+        // The last arrival isn't overtaken by anything.
+        const now = command.type === "journeyArrived" ? command : this.engine.renew(command);
         if (now) told = now;
         return now ? text(now) : "";
       },
