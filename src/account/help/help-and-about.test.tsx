@@ -27,7 +27,7 @@ beforeEach(async () => {
 async function openMenus() {
   const { fetch } = phone.platform;
   const [questions, menu] = [helpQuestions(fetch), aboutMenu(fetch)];
-  return showPages(
+  const shown = await showPages(
     {
       "/home": () => null,
       [helpRoute.name]: () => <HelpScreen questions={questions} />,
@@ -37,6 +37,7 @@ async function openMenus() {
     },
     { phone },
   );
+  return { ...shown, questions };
 }
 
 const playAnswer = (path: string, fault: object) =>
@@ -71,14 +72,14 @@ test.each<[string, object, string]>([
 });
 
 test("whoever reads an answer isn't called away when the known list can't be loaded anew", async () => {
-  const { pages } = await openMenus();
-  void pages.open(helpRoute);
-  await button(/^怎么导航/).click();
-  pages.popToFirst();
+  const { pages, questions } = await openMenus();
+  await questions.load();
   await playAnswer("/kestrova/qalist", { status: 500, delay: 1000 });
   void pages.open(helpRoute);
   await button(/^怎么导航/).click();
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await questions.load();
+  // An error page would come a moment later.
+  await new Promise((resolve) => setTimeout(resolve, 300));
   await expect.element(heading(/^怎么导航/)).toHaveFocus();
   pages.back();
   await expect.element(button(/^怎么导航/)).toHaveFocus();

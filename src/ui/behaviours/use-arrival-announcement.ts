@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { usePage, useUi } from "../pages/page-context.ts";
 import { useIsShown } from "./use-shown.ts";
 
@@ -9,13 +9,18 @@ const landing = 800;
  * Says a text that stands on the page, after what the screen reader reads there by itself: as soon as there is one, and again
  * whenever the user comes back to it.
  */
-export function useArrivalAnnouncement(text: string | undefined) {
+export function useArrivalAnnouncement(text: string | undefined, onTold = () => {}) {
   const { announcer, pages } = useUi();
   const { id, phase } = usePage();
   const isShown = useIsShown();
+  const tell = useEffectEvent((arrival: string) => {
+    if (pages.top.id !== id) return;
+    announcer.announce(arrival);
+    onTold();
+  });
   useEffect(() => {
     if (text === undefined || phase !== "standing" || !isShown) return;
-    const timer = setTimeout(() => pages.top.id === id && announcer.announce(text), landing);
+    const timer = setTimeout(() => tell(text), landing);
     return () => clearTimeout(timer);
-  }, [announcer, pages, id, phase, text, isShown]);
+  }, [phase, text, isShown]);
 }
