@@ -29,7 +29,7 @@ export type CardScannerServices = {
   readonly detector: Pick<AndroidDocumentDetector, "initialise" | "isAvailable" | "enable" | "disable">;
   readonly permissions: Pick<DevicePermissions, "status">;
   readonly permissionRecord: PermissionRequestRecord;
-  readonly userAgent: Pick<Assistant["userAgent"], "speakText" | "stopAllSpeech">;
+  readonly userAgent: Pick<Assistant["userAgent"], "speakText" | "comfort" | "stopAllSpeech">;
   readonly synthesizers: { createSynthesizer(): DeviceSpeechSynthesizer };
   readonly usage: FeatureUsage;
   readonly connectivity: Pick<Connectivity, "kinds">;
@@ -232,7 +232,7 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
     this.lookForCards();
     const { userAgent } = this.services;
     const endComfort = comfortWhileWaiting(
-      (text) => userAgent.speakText(text),
+      (word) => userAgent.comfort(word),
       () => machine === this.machine,
     );
     // Later the card's direction is read from its print: the photo shall not wait for that, either.

@@ -92,6 +92,7 @@ async function openPage() {
     } as unknown as PermissionRequestRecord,
     userAgent: {
       speakText: (text) => speaker.speakText(text),
+      comfort: (word) => speaker.speakText(word),
       stopAllSpeech: async () => {
         await speaker.stopAll();
       },
