@@ -277,6 +277,7 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
       await conversation.addHumanMessage(sendTextAndImagesMessage("", [photoPath]));
       isPhotoKept = true;
       reply.startStreaming();
+      if (!signal.aborted) this.owner.onReply(reply);
       await conversation.sendAgentMessage(reply, this.parts.shown);
       const session = await conversation.sessionId();
       result = await interpretation.interpretImage({ path: cardPath, reply, session, signal });
