@@ -8,7 +8,10 @@ const freshness = 5 * 60_000;
 
 /** For who left before they had heard the whole answer and is back: the rest of it, as far as it has come and as it comes. */
 export function readUnheardAnswer(userAgent: UserAgent, { messages, isWaiting }: AiChatState) {
-  const unheard = messages.findLast(({ message }) => message.delivery?.waitsForReturn)?.message;
+  // A card's answer waits for its user on the card's own page.
+  const waitsHere = ({ message: { delivery } }: AiChatState["messages"][number]) =>
+    delivery?.waitsForReturn && delivery.mayBeHeard;
+  const unheard = messages.findLast(waitsHere)?.message;
   if (unheard instanceof AgentMessage && Date.now() - Number(unheard.id) < freshness) {
     userAgent.readOn(unheard, "刚才的回答");
   }

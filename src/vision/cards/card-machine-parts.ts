@@ -40,6 +40,8 @@ export interface CardMachineOwner {
   /** The photo came to nothing, and the card is looked for again. */
   onProcessingFailed(): void;
   onCardSaved(path: string): void;
+  /** What stands on the card is about to be told. */
+  onReply(reply: AgentMessage): void;
   /** All is done; the machine ends by itself. */
   onCaptured(path: string): void;
   /** Something did not succeed, though the work goes on: to be said. */

@@ -1,4 +1,5 @@
 import type { Assistant } from "../../agents/assistant.ts";
+import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import type { Announcer } from "../../core/announcer.ts";
 import { makeUnknownException, userMessageForException, type AppException } from "../../core/app-exception.ts";
 import { Bloc, type Work } from "../../core/bloc.ts";
@@ -29,7 +30,7 @@ export type CardScannerServices = {
   readonly detector: Pick<AndroidDocumentDetector, "initialise" | "isAvailable" | "enable" | "disable">;
   readonly permissions: Pick<DevicePermissions, "status">;
   readonly permissionRecord: PermissionRequestRecord;
-  readonly userAgent: Pick<Assistant["userAgent"], "speakText" | "stopAllSpeech">;
+  readonly userAgent: Pick<Assistant["userAgent"], "speakText" | "comfort" | "readOn" | "stopAllSpeech">;
   readonly synthesizers: { createSynthesizer(): DeviceSpeechSynthesizer };
   readonly usage: FeatureUsage;
   readonly connectivity: Pick<Connectivity, "kinds">;
@@ -45,6 +46,8 @@ type Surroundings = {
 };
 
 const pageName = "card_scanner_screen";
+/** What was told longer ago, in milliseconds, is no news any more. */
+const freshness = 5 * 60_000;
 const neededPermissions = ["camera", "photos"] as const;
 
 const log = (line: () => string) => print(() => `CardScannerBloc: ${line()}`);
@@ -55,8 +58,10 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
   private machine: CardStateMachine | undefined;
   private stopLooking = () => {};
   private voice: DeviceSpeechSynthesizer | undefined;
-  /** What came of the card while the user was elsewhere. */
-  private unheardNews: string | undefined;
+  /** What went wrong while the user was elsewhere. */
+  private unheardTrouble: string | undefined;
+  /** What was told of the latest card. */
+  private reply: AgentMessage | undefined;
 
   constructor(
     private readonly services: CardScannerServices,
@@ -103,7 +108,6 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
       case "CaptureCompleted":
         log(() => `拍摄完成，文件路径: ${event.path}`);
         void this.services.usage.recordFeatureUsage();
-        if (!state.isVisible) this.unheardNews ??= "刚才的卡证识别好了，内容在对话里";
         return this.backToIdle();
       case "ErrorOccurred":
         return this.fail(event.exception);
@@ -132,12 +136,20 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
         ? { type: "Idle", isVisible: true, blocks: [], status: "none" }
         : { ...state, isVisible: true },
     );
-    const news = this.unheardNews;
-    this.unheardNews = undefined;
-    if (news) this.services.userAgent.speakText(news);
+    this.tellUnheard();
     // The first tap shall not wait for it. Whether it succeeds is asked then.
     void this.services.detector.initialise();
     return undefined;
+  }
+
+  /** For who was called away while their card was read. */
+  private tellUnheard() {
+    const { userAgent } = this.services;
+    const { reply, unheardTrouble: trouble } = this;
+    this.unheardTrouble = undefined;
+    const isUnheard = reply?.delivery?.waitsForReturn && !reply.withdrawn && Date.now() - Number(reply.id) < freshness;
+    if (isUnheard) userAgent.readOn(reply, "刚才的卡证");
+    if (trouble) userAgent.speakText(trouble);
   }
 
   private hide() {
@@ -219,6 +231,7 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
         onProcessingStarted: () => tell({ type: "ProcessingStarted" }),
         onProcessingFailed: () => tell({ type: "ProcessingFailed" }),
         onCardSaved: (path) => tell({ type: "CardSaved", path }),
+        onReply: (reply) => (this.reply = reply),
         onCaptured: (path) => tell({ type: "CaptureCompleted", path }),
         onTrouble: (text) => this.tellTrouble(text),
         onError: (exception) => tell({ type: "ErrorOccurred", exception }),
@@ -228,11 +241,12 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
     // What a former scan still has to say concerns nobody.
     const tell = (event: CardScannerEvent) => machine === this.machine && this.add(event);
     this.machine = machine;
+    this.reply = undefined;
     machine.fire("startScan");
     this.lookForCards();
     const { userAgent } = this.services;
     const endComfort = comfortWhileWaiting(
-      (text) => userAgent.speakText(text),
+      (word) => userAgent.comfort(word),
       () => machine === this.machine,
     );
     // Later the card's direction is read from its print: the photo shall not wait for that, either.
@@ -271,7 +285,7 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
 
   private tellTrouble(text: string) {
     if (this.state.isVisible) this.services.userAgent.speakText(text);
-    else this.unheardNews = text;
+    else this.unheardTrouble = text;
   }
 
   /** Says it once, and waits until the user has gone on. */

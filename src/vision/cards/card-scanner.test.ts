@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
+import { MessageDelivery } from "../../conversations/messages/message-delivery.ts";
 import { setTranslations } from "../../core/language/translations.ts";
 import { ShownPart } from "../../core/shown.ts";
 import type { CameraFrame } from "../../platform/camera.ts";
@@ -92,6 +93,8 @@ async function openPage() {
     } as unknown as PermissionRequestRecord,
     userAgent: {
       speakText: (text) => speaker.speakText(text),
+      comfort: (word) => speaker.speakText(word),
+      readOn: (reply, opening) => speaker.speakText(opening + joinResultTexts(reply)),
       stopAllSpeech: async () => {
         await speaker.stopAll();
       },
@@ -176,7 +179,9 @@ async function openPage() {
         addHumanMessage: async (message) => {
           conversation.push({ texts: () => "photo", pictures: message.parts.length - 1 });
         },
-        sendAgentMessage: async (message: AgentMessage) => {
+        sendAgentMessage: async (message: AgentMessage, whereRead) => {
+          message.delivery = new MessageDelivery(message, { shown: whereRead });
+          message.delivery.markStarted();
           conversation.push({ texts: () => joinResultTexts(message), pictures: message.parts.length - 1 });
         },
         endReply: async (message) => {
@@ -287,7 +292,7 @@ test("once there is a photo, all goes on in silence while the user is elsewhere,
   expect(desk.finderLooks).toBe(true);
   shown.set(true);
   await seconds(1);
-  expect(news()).toEqual(["刚才的卡证识别好了，内容在对话里"]);
+  expect(news()).toEqual([`刚才的卡证${told.join("")}`]);
 });
 
 test("without a network the user hears of it before they look for the card", async () => {

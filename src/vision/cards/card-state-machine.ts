@@ -4,7 +4,7 @@ import { translateKey, type TextKey } from "../../core/language/translations.ts"
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PictureSize } from "../../platform/camera.ts";
-import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
+import { comfortUtterance, comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import { DetectionException } from "../documents/detection-exception.ts";
 import { cardPosture, DocumentPostureDetector } from "../documents/document-posture-detector.ts";
 import type { DocumentQuad } from "../documents/document-quad.ts";
@@ -223,7 +223,7 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
 
   private comfort(isNeeded = () => true) {
     const isHeard = () => this.parts.shown.isShown && !this.ending.signal.aborted && isNeeded();
-    return comfortWhileWaiting((text) => this.hints.say(text), isHeard);
+    return comfortWhileWaiting((word) => this.parts.voice.enqueuePlayItem(comfortUtterance(word)), isHeard);
   }
 
   private fail(error: unknown) {
@@ -277,6 +277,7 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
       await conversation.addHumanMessage(sendTextAndImagesMessage("", [photoPath]));
       isPhotoKept = true;
       reply.startStreaming();
+      if (!signal.aborted) this.owner.onReply(reply);
       await conversation.sendAgentMessage(reply, this.parts.shown);
       const session = await conversation.sessionId();
       result = await interpretation.interpretImage({ path: cardPath, reply, session, signal });

@@ -3,6 +3,7 @@ import { translateKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { CameraFrame } from "../../platform/camera.ts";
+import { comfortUtterance } from "../../speech/output/comfort-words.ts";
 import { speechUtterance } from "../../speech/output/speech-utterance.ts";
 import type { DetectStatus } from "../reading/detect-status.ts";
 import { GoTo, StateMachine } from "../reading/state-machine.ts";
@@ -186,7 +187,10 @@ export class TxtStateMachine<Task = unknown> extends StateMachine<TxtState, TxtE
   private async loadEngine(scan: Scan) {
     const { signal } = scan.ending;
     const prompt = () => {
-      const timer = setInterval(() => this.say(translateKey("A00166")), loadingInterval);
+      const timer = setInterval(
+        () => this.parts.voice.enqueuePlayItem(comfortUtterance(translateKey("A00166"))),
+        loadingInterval,
+      );
       scan.stopPrompt = () => clearInterval(timer);
     };
     prompt();
