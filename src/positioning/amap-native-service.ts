@@ -1,6 +1,7 @@
 import { print } from "../core/print.ts";
 import { printed } from "../core/printed-form.ts";
 import { type Channels, PlatformError } from "../platform/channels.ts";
+import { withTimeLimit } from "../platform/time-limit.ts";
 import { CompassReferences } from "./map-sdk/compass-references.ts";
 import type { LatLng } from "./map-sdk/lat-lng.ts";
 import { parseMapSdkLocation } from "./map-sdk/location-data.ts";
@@ -10,6 +11,8 @@ import { emptyPoiPage, poiFromJson, poiPageSize, type PoiResult, type PoiSearchP
 import { readRouteInfo, type RouteInfo } from "./map-sdk/route-info.ts";
 
 const channel = "amap_native";
+/** In milliseconds: whoever needs a map that has failed to start doesn't wait for it longer than for an answer. */
+const startLimit = 10_000;
 
 export type NativeMapEvent = { readonly type?: string } & Readonly<Record<string, unknown>>;
 /** A search centre counts only when both are known. */
@@ -264,7 +267,7 @@ export class AmapNativeService {
 
   /** A map that could not start with the app is started by the first call that needs it. */
   private async invoke(method: string, args?: unknown, timeLimit?: number) {
-    if (this.hasFailed && method !== "initialize") await this.initialise();
+    if (this.hasFailed && method !== "initialize") await withTimeLimit(this.initialise(), startLimit, "The map SDK");
     return this.channels.invoke(channel, method, args, timeLimit);
   }
 

@@ -38,13 +38,13 @@ export class Whereabouts {
     return (await withTimeLimit(fix, timeLimit, "The position").catch(() => undefined)) ?? this.recent(given);
   }
 
-  private recent(given?: LocationData) {
-    const known = this.known(given);
-    return known && (isFresh(known) || this.provider.isInSimulationMode) ? known : undefined;
-  }
-
   async point(given?: LocationData, timeLimit = fixLimit) {
     const location = await this.find(given, timeLimit);
     return location && effectivePoint(location);
+  }
+
+  private recent(given?: LocationData) {
+    const known = this.known(given);
+    return known && (isFresh(known) || this.provider.isInSimulationMode) ? known : undefined;
   }
 }

@@ -46,11 +46,11 @@ function setUp(places: readonly PoiResult[], settings: Partial<NavigationConfig>
     }),
     repeat: repeatOnPage,
   });
-  const walk = async (to: number, isLed = true) => {
+  const walk = async (to: number, isLed = true, bearing = 0) => {
     const step = Math.sign(to - north);
     for (; north !== to; north += step) {
       const { latitude: lat, longitude: lng } = place([0, north]);
-      const at = { lat, lng, accuracy: 5, altitude: 0, speed: 1, bearing: 0, timestamp: Date.now(), gpsValid: true };
+      const at = { lat, lng, accuracy: 5, altitude: 0, speed: 1, bearing, timestamp: Date.now(), gpsValid: true };
       const routeAttached = { lat, lng, bearing: 0, speed: 1, road: "", timestamp: new Date() };
       locations.tell(isLed ? { ...at, mode: "navigation", routeAttached } : { ...at, mode: "gps" });
       await vi.advanceTimersByTimeAsync(1000);
@@ -96,6 +96,9 @@ test("who isn't led hears of what is near in any direction; who wants to hear of
   const free = setUp(behind);
   free.service.startPoiAnnouncements();
   expect(await free.walk(5, false)).toEqual(["旁边有面馆"]);
+  const west = setUp([poi("书店", [0, 8])]);
+  west.service.startPoiAnnouncements();
+  expect(await west.walk(2, false, 270)).toEqual(["书店，右"]);
   const quiet = setUp(behind, { poiTypeFilterMode: "whitelist", poiBroadcastTypes: [] });
   quiet.service.startPoiAnnouncements();
   expect([await quiet.walk(5, false), quiet.searched]).toEqual([[], []]);

@@ -32,6 +32,8 @@ type Neighbours = {
 /** One stretch of announcements, from a start to its stop. */
 type Round = {
   passer?: Passer;
+  /** Where the fixes say that somebody walks whom nobody leads. The phone may point elsewhere. */
+  course?: number | undefined;
   /** From where the direction of walking is measured, and what it was last. */
   anchor?: LatLng | undefined;
   bearing?: number | undefined;
@@ -153,6 +155,8 @@ export class PoiBroadcastService {
         [round.bearing, round.anchor] = [bearingTo(anchor, at), at];
       }
     } else [round.anchor, round.bearing] = [undefined, undefined];
+    // A fix that doesn't know the direction says 0.
+    round.course = location.speed >= leastSpeed && location.bearing ? location.bearing : undefined;
     round.passer = { at, bearing: round.bearing };
     if (!round.isSearching && !(round.searchedAt && distanceTo(round.searchedAt, at) < searchAgainAfter)) {
       void this.search(round, round.passer);
@@ -218,7 +222,7 @@ export class PoiBroadcastService {
       const { poiBroadcastDistance: halfWidth, poiBroadcastDirection } = this.settings;
       // By now it may lie behind.
       if (typeof reachOf(location, passer, halfWidth) === "string") return "";
-      const side = poiBroadcastDirection ? sideOf(location, passer, round.heading) : undefined;
+      const side = poiBroadcastDirection ? sideOf(location, passer, round.course ?? round.heading) : undefined;
       return side ? `${name}，${side}` : `旁边有${name}`;
     };
     const text = textNow();
