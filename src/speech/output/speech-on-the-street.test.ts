@@ -94,6 +94,8 @@ test("nothing is said into a recording or a call, and afterwards no old news", a
   const quiet: [() => void, () => void][] = [
     [() => speech.coordinator.notifyRecordingStarted(), () => speech.coordinator.notifyRecordingEnded()],
     [() => speech.phone.interruptAudio(true), () => speech.phone.interruptAudio(false)],
+    // Some phones never tell the end of a call: the user comes back to the app.
+    [() => speech.phone.interruptAudio(true), () => (speech.phone.toBackground(), speech.phone.toForeground())],
   ];
   for (const [begin, end] of quiet) {
     speech.phone.spoken.length = 0;
