@@ -160,11 +160,14 @@ test.each(["30", "35"])("a recording asks for the phone's sound, and a call is t
   await expect.poll(() => told.length, { timeout: 5000 }).toBe(3);
 });
 
-test("secrets outlive the app, and a store whose key has gone is empty", async () => {
+test("secrets outlive the app and a busy key store, and a store whose key has gone is empty", async () => {
   const { act, host } = await open();
   const read = (key: string) => host.call("host/secrets", "read", { key });
   expect(await read("access_token")).toBeNull();
   await host.call("host/secrets", "write", { key: "access_token", value: "Bearer 钥匙" });
+  act(["start", ["openLauncher"]]);
+  expect(await read("access_token")).toBe("Bearer 钥匙");
+  act(["keepKeyStoreBusy"]);
   act(["start", ["openLauncher"]]);
   expect(await read("access_token")).toBe("Bearer 钥匙");
   act(["loseKeys"]);

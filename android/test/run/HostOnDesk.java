@@ -92,6 +92,7 @@ public class HostOnDesk {
             }
             case "killPage" -> ((WebView) activity.content).die();
             case "loseKeys" -> fake.KeyStoreProvider.pair = null;
+            case "keepKeyStoreBusy" -> fake.KeyStoreProvider.busy = 2;
             case "sweepAway" -> {
                 if (activity.service != null) activity.service.onTaskRemoved(null);
                 Phone.tell("onDestroy");

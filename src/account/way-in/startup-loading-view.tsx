@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
 import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
@@ -23,7 +24,8 @@ export function StartupLoadingView({ label = "正在启动", notice }: StartupLo
     const timer = setTimeout(() => setLong(true), patience);
     return () => clearTimeout(timer);
   }, []);
-  useWaitingAnnouncement(isLong ? (notice ?? `${label}，请稍候`) : undefined);
+  useArrivalAnnouncement(isLong ? notice : undefined);
+  useWaitingAnnouncement(isLong && notice === undefined ? `${label}，请稍候` : undefined);
   useFocusRescue(title, isLong ? label : undefined);
   return (
     <main className={styles["view"]}>

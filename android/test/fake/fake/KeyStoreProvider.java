@@ -5,6 +5,8 @@ import java.util.*;
 /** The phone's key store, played by ordinary keys that last as long as the test. */
 public final class KeyStoreProvider extends Provider {
     public static KeyPair pair;
+    /** So many times it gives no key. */
+    public static int busy;
     public KeyStoreProvider() {
         super("AndroidKeyStore", "1", "");
         put("KeyStore.AndroidKeyStore", Store.class.getName());
@@ -22,7 +24,7 @@ public final class KeyStoreProvider extends Provider {
         }
     }
     public static final class Store extends KeyStoreSpi {
-        public Key engineGetKey(String a, char[] p) { return pair == null ? null : pair.getPrivate(); }
+        public Key engineGetKey(String a, char[] p) { return pair == null || busy-- > 0 ? null : pair.getPrivate(); }
         public Certificate engineGetCertificate(String a) {
             return new Certificate("X") {
                 public byte[] getEncoded() { return null; }
