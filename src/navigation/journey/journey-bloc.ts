@@ -171,8 +171,6 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
 
   private async end(work: Work<JourneyState>) {
     await this.stop();
-    // The next journey may have begun.
-    if (work.isOver) return;
     void this.services.speech.speakText("导航已结束");
     work.emit({ ...this.state, status: "ended" });
   }

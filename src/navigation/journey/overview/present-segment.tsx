@@ -2,7 +2,7 @@ import { formatDistance } from "../../../positioning/spoken-measures.ts";
 import { isRide } from "../../preview/ride/ride-lines.ts";
 import { walkTexts } from "../../preview/ride/segment-list.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
-import { remainingMetres, segmentIndexOf } from "../journey-state.ts";
+import { isChangingInStation, remainingMetres, segmentIndexOf } from "../journey-state.ts";
 import { RideStatus } from "../riding/ride-status.tsx";
 import { StopList } from "../riding/stop-list.tsx";
 import { TakenLine } from "../riding/taken-line.tsx";
@@ -14,7 +14,9 @@ export function PresentSegment({ bloc }: { bloc: JourneyBloc }) {
   const journey = useJourney(bloc, (state) => state.journey);
   const index = useJourney(bloc, segmentIndexOf);
   const steps = useJourney(bloc, ({ currentSegment }) => currentSegment?.segment.steps) ?? [];
-  const rest = useJourney(bloc, (state) => (state.arrived ? undefined : formatDistance(remainingMetres(state))));
+  // Inside a station nobody knows how far somebody has come.
+  const isLed = useJourney(bloc, (state) => !state.arrived && !isChangingInStation(state));
+  const rest = useJourney(bloc, (state) => formatDistance(remainingMetres(state)));
   const segment = journey.path.segments[index];
   if (isRide(segment)) {
     return (
@@ -30,12 +32,14 @@ export function PresentSegment({ bloc }: { bloc: JourneyBloc }) {
   return (
     <div className={styles["present"]}>
       <p className={styles["title"]}>{title === "步行" ? detail : `${title}，${detail}`}</p>
-      {rest && <p>{`剩余${rest}`}</p>}
-      <ol className={styles["steps"]}>
-        {instructions.map((instruction, i) => (
-          <li key={i}>{instruction}</li>
-        ))}
-      </ol>
+      {isLed && <p>{`剩余${rest}`}</p>}
+      {instructions.length > 0 && (
+        <ol className={styles["steps"]}>
+          {instructions.map((instruction, i) => (
+            <li key={i}>{instruction}</li>
+          ))}
+        </ol>
+      )}
     </div>
   );
 }
