@@ -164,6 +164,14 @@ const failures: Record<string, { go: (page: PhotoPage) => unknown; says: string;
     },
     says: "没有听清，请按住再说一次",
   },
+  "a call comes while the user speaks": {
+    go: async ({ phone, hold }) => {
+      await hold("look");
+      phone.interruptAudio(true);
+      phone.interruptAudio(false);
+    },
+    says: "提问中断了，请再问一次",
+  },
   "the button is let go before the phone listens": {
     go: async ({ bloc, letGo, reached }) => {
       bloc.add({ type: "RecordingStarted", intent: "look" });

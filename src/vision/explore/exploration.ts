@@ -90,6 +90,8 @@ export class Exploration {
     motion.startMotionMonitoring(this);
     const stopFrames = camera.onFrame((frame) => void frames.offer(frame));
     const buzz = setInterval(() => {
+      // It says that the phone looks.
+      if (!camera.isCameraReady) return;
       void vibration.workingFeedback();
       log("周期性震动已触发");
     }, buzzInterval);

@@ -110,12 +110,9 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
 
   onAgentException(error: AppException) {
     const { type } = this.state;
-    // Of a photo that was sent elsewhere.
-    if (type === "Idle") return false;
-    // What has come of the answer is heard out.
-    if (type === "AiSpeaking") this.change({ type: "Idle" });
-    if (type === "AiSpeaking" || type === "Interpreting") void this.fail(error);
-    return true;
+    if (type === "Interpreting") void this.fail(error);
+    // A page that opens would cut off what has come of the answer. Or it is the answer to a photo that was sent elsewhere.
+    return type !== "AiSpeaking" && type !== "Idle";
   }
 
   onAgentTaskEnded(taskId: string, reason: TaskEndReason) {
