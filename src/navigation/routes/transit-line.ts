@@ -28,6 +28,10 @@ export function terminalOf(lineName: string) {
   return undefined;
 }
 
+/** Where a ride leads: a ring may end where one gets on, and that tells nobody which way it goes. */
+export const wayOf = (terminal: string, boarding: string, alighting: string) =>
+  terminal === boarding ? alighting : terminal;
+
 /** As a passenger counts them: the one where they get off included. Some answers list the stops and don't count them. */
 export const stopsRidden = ({ viaCount, viaStops }: { viaCount: number; viaStops: readonly unknown[] }) =>
   Math.max(viaCount, viaStops.length) + 1;

@@ -1,12 +1,13 @@
 import type { TransitInfo } from "../../guidance/journey/transit-info.ts";
-import { stopsRidden, terminalOf } from "../../routes/transit-line.ts";
+import { stopsRidden, terminalOf, wayOf } from "../../routes/transit-line.ts";
 
 /** Some stations are called "…站" already. */
 export const stationText = (name: string) => (/站[)）]?$/.test(name) ? name : `${name}站`);
 
-export function directionText({ terminalName, lineName, direction }: TransitInfo) {
+export function directionText({ terminalName, lineName, direction, departureStop, arrivalStop }: TransitInfo) {
   const terminal = terminalName || terminalOf(lineName);
-  return terminal ? `开往${terminal}方向` : direction;
+  if (!terminal) return direction;
+  return `开往${wayOf(terminal, departureStop.name, arrivalStop.name)}方向`;
 }
 
 /** As a passenger counts them. */

@@ -65,6 +65,12 @@ test.each([
   expect(namesOf(stopsBetween(stops(answer), lineBetween("12路", stops(ridden))))).toEqual(found?.split(" "));
 });
 
+test("a ring that ends where one gets on is said to lead to where one gets off", () => {
+  const line = lineBetween("9路环线(松月路口--松月路口)", stops("松月路口 桥 雁归路口"));
+  const transit = { lineName: line.name, direction: "", type: "bus" };
+  expect(rideTexts({ transit } as unknown as Ride, line)[1]).toBe("开往雁归路口方向，共2站，预计10分钟");
+});
+
 test("name, direction, stops, count and map belong to one line, also when another is chosen while they load", async () => {
   const routes = { "12路(火车站--体育中心)": "火车站 桥 港 大学城", "21路(码头--新城)": "火车站 塔 山 湖 大学城" };
   const lines = Object.entries(routes).map(([name, names]) => lineBetween(name, stops(names)));

@@ -1,7 +1,7 @@
 import { formatDurationText } from "../../../positioning/spoken-measures.ts";
 import type { Segment } from "../../guidance/journey/journey.ts";
 import type { TransitInfo, TransitLineOption } from "../../guidance/journey/transit-info.ts";
-import { lineText, terminalOf } from "../../routes/transit-line.ts";
+import { lineText, terminalOf, wayOf } from "../../routes/transit-line.ts";
 
 export type Ride = Segment & { readonly transit: TransitInfo };
 export const isRide = (segment: Segment | undefined): segment is Ride => segment?.transit !== undefined;
@@ -40,26 +40,30 @@ export const boardingName = (
     line.type === "subway" ? transit.entranceName : undefined,
   );
 
+const endsOf = ({ transit }: Ride, { departureName, arrivalName }: TransitLineOption) =>
+  [departureName || transit.departureStop.name, arrivalName || transit.arrivalStop.name] as const;
+
 /** Where one gets on, how far one goes, and where one gets off. */
 export function rideTexts(ride: Ride, line: TransitLineOption) {
   const { transit } = ride;
   const terminal = line.terminalName || terminalOf(line.name);
+  const [boarding, alighting] = endsOf(ride, line);
   const ownDirection = line.name === transit.lineName ? transit.direction : "";
   const stops = stopsOn(line);
   const way = [
-    terminal ? `开往${terminal}方向` : ownDirection,
+    terminal ? `开往${wayOf(terminal, boarding, alighting)}方向` : ownDirection,
     stops > 1 && `共${stops}站`,
     line.duration > 0 && `预计${formatDurationText(line.duration)}`,
   ];
   const exit = line.type === "subway" && transit.exitName ? `，从${transit.exitName}出站` : "";
-  return [
-    `${boardingName(ride, line)} 上车`,
-    way.filter(Boolean).join("，"),
-    `${line.arrivalName || transit.arrivalStop.name} 下车${exit}`,
-  ].filter(Boolean);
+  return [`${boardingName(ride, line)} 上车`, way.filter(Boolean).join("，"), `${alighting} 下车${exit}`].filter(
+    Boolean,
+  );
 }
 
 export const boardLine = (line: TransitLineOption) => `搭乘${lineText(line)}`;
 
-export const rideTitle = (ride: Ride, line: TransitLineOption) =>
-  `${lineText(line)}，${line.departureName || ride.transit.departureStop.name}上车，${line.arrivalName || ride.transit.arrivalStop.name}下车`;
+export function rideTitle(ride: Ride, line: TransitLineOption) {
+  const [boarding, alighting] = endsOf(ride, line);
+  return `${lineText(line)}，${boarding}上车，${alighting}下车`;
+}
