@@ -24,6 +24,8 @@ const nameOf = ({ poiName, address }: LocationData) => poiName || address;
 /** Where the user is: the one source for the whole app. What it tells is never newer, nearer or more exact than the fix. */
 export class LocationProvider {
   lastLocation: LocationData | undefined;
+  /** Since when the phone has been looking for itself without a break, in milliseconds since the epoch. */
+  runningSince: number | undefined;
   private readonly locations = new Listeners<LocationData>();
   private readonly troubles = new Listeners<PlatformError>();
   private readonly device: ContinuousLocation;
@@ -43,7 +45,10 @@ export class LocationProvider {
     this.device = new ContinuousLocation({
       amap,
       app,
-      onRunning: (isRunning) => log(() => (isRunning ? `已启动持续定位 (${this.wish.describe()})` : "已停止持续定位")),
+      onRunning: (isRunning) => {
+        this.runningSince = isRunning ? Date.now() : undefined;
+        log(() => (isRunning ? `已启动持续定位 (${this.wish.describe()})` : "已停止持续定位"));
+      },
       onTrouble: (trouble) => {
         log(() => `没有位置 - ${trouble.code} ${trouble.message}`);
         this.troubles.tell(trouble);

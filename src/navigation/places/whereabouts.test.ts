@@ -18,6 +18,10 @@ test("whoever has come by train isn't looked for at the station where they got o
   answer = undefined;
   const lost = new Whereabouts({ lastLocation: fix(31, 20) }, { getOnceLocation: async () => answer });
   expect(await lost.find(fix(31, 30))).toBeUndefined();
+  // Who has stood still since, while the phone looked for itself, is at home.
+  const standing = { ...fix(31, 20), speed: 0 };
+  const since = { lastLocation: standing, runningSince: standing.timestamp - 1000 };
+  expect(await new Whereabouts(since, { getOnceLocation: async () => answer }).find()).toBe(standing);
   // Who tries the app at a desk stays where they have put themselves.
   const simulated = new Whereabouts(
     { lastLocation: fix(31, 20), isInSimulationMode: true },

@@ -7,6 +7,9 @@ const fixLimit = 10_000;
 /** In milliseconds: whoever has got on a train since is somewhere else. */
 const freshFor = 60_000;
 
+/** Metres a second. */
+const walkingSpeed = 0.5;
+
 const isFresh = ({ timestamp }: LocationData) => Date.now() - timestamp < freshFor;
 
 /** Where the user is, for those who look for places. */
@@ -15,7 +18,7 @@ export class Whereabouts {
   private asked: LocationData | undefined;
 
   constructor(
-    private readonly provider: Partial<Pick<LocationProvider, "lastLocation" | "isInSimulationMode">>,
+    private readonly provider: Partial<Pick<LocationProvider, "lastLocation" | "runningSince" | "isInSimulationMode">>,
     private readonly map: Pick<AmapNativeService, "getOnceLocation">,
   ) {}
 
@@ -45,6 +48,12 @@ export class Whereabouts {
 
   private recent(given?: LocationData) {
     const known = this.known(given);
-    return known && (isFresh(known) || this.provider.isInSimulationMode) ? known : undefined;
+    return known && (isFresh(known) || this.isStillThere(known)) ? known : undefined;
+  }
+
+  /** Indoors a phone may tell nothing new for long, though it looks all the time: whoever stood then still stands there. */
+  private isStillThere({ speed, timestamp }: LocationData) {
+    const { runningSince = Infinity, isInSimulationMode } = this.provider;
+    return isInSimulationMode || (speed <= walkingSpeed && timestamp >= runningSince);
   }
 }
