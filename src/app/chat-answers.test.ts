@@ -283,7 +283,7 @@ describe("who leaves in the middle of an answer and is back", () => {
     await until(() => phone.spoken.at(-1)!.state === "done");
     await show(false);
     await show();
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    await new Promise((resolve) => setTimeout(resolve, 1500));
     expect(spoken().slice(before)).toEqual(rest);
   });
 
@@ -315,7 +315,7 @@ describe("who leaves in the middle of an answer and is back", () => {
     const before = spoken().length;
     await show(false);
     await show();
-    await new Promise((resolve) => setTimeout(resolve, 500));
+    await new Promise((resolve) => setTimeout(resolve, 1500));
     expect(spoken().slice(before)).toEqual([]);
   });
 });

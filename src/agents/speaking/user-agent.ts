@@ -113,12 +113,12 @@ export class UserAgent implements UserSpeech {
 
   /** For who is back: what they have not heard of a reply, from the beginning of its sentence, and the rest as it comes. */
   readOn(message: AgentMessage, opening: string) {
+    if (this.reading) return;
     const { delivery } = message;
     const heard = delivery?.heard ?? 0;
     const text = joinResultTexts(message);
     const hasRest = text.slice(heard).trim() !== "";
     if (!hasRest && !message.streaming) return delivery?.markCompleted();
-    void this.stopAll();
     if (hasRest) this.speakText(opening);
     this.listenToReply(message, hasRest ? beginOfSentence(text, heard) : heard);
   }

@@ -20,7 +20,7 @@ import type { ChatAgent } from "../chat-agent.ts";
 import { HeldQuestion } from "../input/held-question.ts";
 import type { ShownMessage } from "../messages/shown-message.ts";
 import { PhotoInput } from "../photos/photo-input.ts";
-import { readUnheardAnswer } from "./read-unheard-answer.ts";
+import { MissedAnswers } from "./missed-answers.ts";
 import {
   initialChatState,
   type AiChatEvent,
@@ -57,6 +57,7 @@ const log = (line: string | (() => string)) => print(() => `AiChatBloc: ${typeof
 export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   readonly photos: PhotoInput;
   private readonly notices: NoticePages;
+  private readonly missed: MissedAnswers;
   /** What happens in the conversation while its messages are loaded. */
   private early: MessageEvent[] | undefined;
   /** Nobody has the conversation before them: it is kept short. */
@@ -66,8 +67,6 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   /** What the user waits for an answer to. */
   private question: { readonly command: Command; readonly typed: string; readonly takesPlace: boolean } | undefined;
   private held: HeldQuestion | undefined;
-  /** A question was lost while nobody was here to hear of it. */
-  private isCutOff = false;
   /** The page that tells of an error comes with its words. */
   private isTelling = false;
 
@@ -80,6 +79,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     const { assistant, permissions } = services;
     const { userAgent } = assistant;
     this.notices = new NoticePages(userAgent, pages, platform.screenReader);
+    this.missed = new MissedAnswers(userAgent, this);
     this.photos = new PhotoInput({
       platform,
       permissions,
@@ -116,6 +116,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
   override close() {
     const { conversations, drafts } = this.services;
     this.held?.callOff();
+    this.missed.userLeft();
     if (this.state.isPageVisible) void this.userAgent.stopAll();
     const text = this.state.draft || this.typedQuestion;
     if (text) drafts.set(conversations.currentConversation, text);
@@ -141,6 +142,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
       case "SendTextMessage":
         // A press on "send" moves no focus that a screen reader could tell of.
         if (event.text.trim() === "") return this.surroundings.announcer.announce(translateKey("A00191"));
+        this.missed.forget();
         return this.send(event.text.trim());
       case "StartVoiceRecording":
         return this.listen();
@@ -182,19 +184,17 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     const wasLeft = this.isLeft;
     this.isLeft = false;
     this.change({ isPageVisible: true, visits: this.state.visits + (wasLeft ? 1 : 0) });
-    readUnheardAnswer(this.userAgent, this.state);
-    // After what has come of the answer.
-    if (this.isCutOff) this.userAgent.speakText("刚才的提问中断了，请再问一次");
-    this.isCutOff = false;
+    this.missed.userReturned();
     if (wasLeft && !this.state.isLoaded && !this.early) void this.loadInitialMessages();
   }
 
   private hide(hiddenBy: HiddenBy) {
     log("页面可见性变化: false");
+    this.missed.userLeft();
     const { press } = this.state;
     // What has been said already is still asked.
     if (press !== "recognizing") {
-      this.isCutOff = hiddenBy === "app" && press !== "idle";
+      this.missed.isQuestionLost ||= hiddenBy === "app" && press !== "idle";
       this.dropPress();
     }
     if (!this.isTelling) void this.userAgent.stopAll();
@@ -216,7 +216,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     this.early = undefined;
     this.sentText = "";
     this.question = undefined;
-    this.isCutOff = false;
+    this.missed.isQuestionLost = false;
     this.emit({ ...initialChatState, isPageVisible, visits, isKeyboardVisible });
     if (isPageVisible) void this.loadInitialMessages();
   }
@@ -307,6 +307,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
 
   private async listen() {
     this.dropPress();
+    this.missed.forget();
     void this.userAgent.stopAll();
     const { vibration, sounds } = this.services;
     const { permissions } = this.surroundings.platform;
@@ -324,8 +325,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
       if (this.held !== held) return;
       this.held = undefined;
       if (typeof heard === "object" && heard.text !== "") return await this.send(heard.text, heard.saidAt);
-      this.isCutOff = !this.state.isPageVisible;
-      if (this.isCutOff) return;
+      if (!this.state.isPageVisible) return void (this.missed.isQuestionLost = true);
       if (typeof heard === "object") return this.say(translateKey("A00165"));
       log(() => `没有提问: ${heard}`);
       if (heard === "refused") await this.notices.askFor("microphone");
@@ -335,7 +335,6 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     } catch (error) {
       if (this.held !== held) return;
       this.held = undefined;
-      this.isCutOff = !this.state.isPageVisible;
       await this.fail(toAppException(error));
     }
   }
@@ -393,9 +392,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     // Nobody should have to type a question again that got nowhere.
     this.change({ draft: this.state.draft || this.sentText, isWaiting: false });
     this.sentText = "";
-    // Who was waiting hears of it when they come back.
-    this.isCutOff ||= !this.state.isPageVisible;
-    if (!this.state.isPageVisible) return;
+    if (!this.state.isPageVisible) return void (this.missed.isQuestionLost = true);
     this.isTelling = true;
     this.change({ error });
     await this.notices.tellFailure(userMessageForException(error));
