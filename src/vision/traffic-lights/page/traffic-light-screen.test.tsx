@@ -70,6 +70,8 @@ test("two quick taps are one, and the picture keeps the reader's focus, also whe
   await expect.element(start).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   await expect.element(stop).toHaveFocus();
+  phone.pressBack();
+  await expect.poll(() => user.told.slice(2)).toEqual(["已开始识别", "已停止识别"]);
 });
 
 test("a developer's photo is looked at, also when the camera went while it was chosen; others see no tools", async () => {

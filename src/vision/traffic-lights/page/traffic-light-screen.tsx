@@ -1,6 +1,7 @@
 import { useRef, useState, useSyncExternalStore } from "react";
 import type { DebugService } from "../../../core/debug-service.ts";
 import { translateKey } from "../../../core/language/translations.ts";
+import { useBack } from "../../../ui/behaviours/use-back.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useIsShown } from "../../../ui/behaviours/use-shown.ts";
 import { developerPart } from "../../../ui/modules/developer-part.tsx";
@@ -49,6 +50,9 @@ export function TrafficLightScreen({ tab, services }: TrafficLightScreenProps) {
   const { isCameraReady } = camera;
   useWayBack(picture, isCameraReady);
   useLateCameraNotice(useIsShown() && !isCameraReady);
+  const toggle = () => bloc.add({ type: "TrafficLightToggleRequested" });
+  // At the kerb nobody leaves the app by mistake.
+  useBack(kind === "starting" || kind === "running" ? toggle : undefined);
 
   // The camera goes while a photo is being chosen: the tools stay, and wait for their place.
   const tools = isDeveloper && <LateDebugTools bloc={bloc} services={services} place={viewfinder} />;
@@ -81,11 +85,7 @@ export function TrafficLightScreen({ tab, services }: TrafficLightScreenProps) {
             )}
             {(kind === "ready" || kind === "starting") && translateKey("A00198")}
           </div>
-          <QuietButton
-            ref={picture}
-            label={translateKey(kind === "running" ? "A00199" : "A00198")}
-            onPress={() => bloc.add({ type: "TrafficLightToggleRequested" })}
-          />
+          <QuietButton ref={picture} label={translateKey(kind === "running" ? "A00199" : "A00198")} onPress={toggle} />
         </div>
         <div className={styles["light"]}>
           <PillButton label="白天" selected={exposureMode !== "night"} onPress={() => chooseExposure("day")} />
