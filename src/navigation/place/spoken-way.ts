@@ -18,6 +18,8 @@ export type SpokenWayNeighbours = {
   readonly whereabouts: Whereabouts;
 };
 
+type Surroundings = { readonly city?: string | undefined; readonly currentLocation?: LocationData | undefined };
+
 type SpokenWayPage = {
   readonly shown: Shown;
   readonly say: (text: string) => unknown;
@@ -44,22 +46,13 @@ export class SpokenWay {
     this.newest++;
   }
 
-  async lead(
-    params: VoiceIntent["params"],
-    given: { city?: string | undefined; currentLocation?: LocationData | undefined },
-    { shown, say, onFound, onMissing }: SpokenWayPage,
-  ) {
-    const { map, whereabouts } = this.neighbours;
+  async lead(params: VoiceIntent["params"], given: Surroundings, { shown, say, onFound, onMissing }: SpokenWayPage) {
     const number = ++this.newest;
     const isWanted = () => number === this.newest && shown.isShown;
     const name = params["destination"] || params["keyword"] || "";
-    const endComfort = comfortWhileWaiting(say, isWanted);
-    const currentLocation = await whereabouts.find(given.currentLocation, fixLimit);
-    const surroundings = { city: given.city, near: currentLocation && effectivePoint(currentLocation) };
-    const place = await findPlace(map, name, surroundings);
     const originName = params["origin"]?.trim();
-    const origin = place && originName ? await findPlace(map, originName, surroundings) : undefined;
-    endComfort();
+    const finding = this.findEnds(name, originName, given);
+    const { currentLocation, place, origin } = await finding.finally(comfortWhileWaiting(say, isWanted));
     print(() => `SpokenWay: ${name} 命中=${place?.name ?? "无"}`);
     if (!isWanted()) return;
     if (!place) return onMissing(name);
@@ -69,5 +62,14 @@ export class SpokenWay {
     if (!chosen || !isWanted()) return;
     const journeyType = journeyTypeOf({ type: "navigate", params }) === "transit" ? "transit" : "walking";
     await leadToPlace(this.pages, { place: chosen, currentLocation, origin, journeyType, announceOnLoad: true });
+  }
+
+  private async findEnds(name: string, originName: string | undefined, { city, currentLocation: given }: Surroundings) {
+    const { map, whereabouts } = this.neighbours;
+    const currentLocation = await whereabouts.find(given, fixLimit);
+    const surroundings = { city, near: currentLocation && effectivePoint(currentLocation) };
+    const place = await findPlace(map, name, surroundings);
+    const origin = place && originName ? await findPlace(map, originName, surroundings) : undefined;
+    return { currentLocation, place, origin };
   }
 }
