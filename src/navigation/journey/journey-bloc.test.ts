@@ -294,6 +294,16 @@ test("whoever waits hears what for, and nothing more once it has come or failed"
   expect(await heard(60)).toEqual(["手机卫星定位信号弱"]);
 });
 
+test("the line that the bus has shown itself to be is the one on the page, for this ride", async () => {
+  const { engine, bloc } = await setOut();
+  const chosen = vi.spyOn(engine, "selectTransitAlternative");
+  engine.tell("transitLineFound", { lineIndex: 1 });
+  expect([bloc.state.isLineFound, bloc.state.selectedBusLines.get(0)]).toEqual([true, 1]);
+  expect(chosen).toHaveBeenCalledWith(0, 1);
+  engine.tell("stateUpdated", { segment: { index: 1, segment: leg } });
+  expect(bloc.state.isLineFound).toBe(false);
+});
+
 test("an engine that can't stop doesn't hold the user, and a way that isn't found is told", async () => {
   const { engine, bloc, page } = await setOut();
   bloc.add({ type: "RouteFound", isFound: false });
