@@ -304,6 +304,21 @@ test("the line that the bus has shown itself to be is the one on the page, for t
   expect(bloc.state.isLineFound).toBe(false);
 });
 
+test("who gets on with the phone in a pocket hears that the ride has been noticed", async () => {
+  const { engine, page } = await setOut();
+  const stop = (name: string) => ({ id: name, name, location: here });
+  const stops = { departureStop: stop("高新园"), viaStops: [stop("科苑")], arrivalStop: stop("白石洲") };
+  const transit = { type: "bus", lineName: "19路(甲--乙)", direction: "", ...stops } as const;
+  engine.tell("stateUpdated", { segment: { index: 0, segment: { ...leg, distance: 900, type: "transit", transit } } });
+  engine.tell("rideNoticed");
+  await seconds(9);
+  expect(spoken()).toEqual([]);
+  page.set(false);
+  engine.tell("rideNoticed");
+  await seconds(9);
+  expect(spoken()).toEqual(["开往乙方向，共2站，白石洲下车，即将到站会提醒您"]);
+});
+
 test("an engine that can't stop doesn't hold the user, and a way that isn't found is told", async () => {
   const { engine, bloc, page } = await setOut();
   bloc.add({ type: "RouteFound", isFound: false });

@@ -234,6 +234,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       return this.add({ type: "BusLineSelected", segmentIndex: segmentIndexOf(this.state), lineIndex, isFound: true });
     }
     if (type === "wayAwaited") return this.awaitWay();
+    // The ride's own page says it.
+    if (type === "rideNoticed" && this.page.isShown) return;
     if (this.state.calibrating && silentWhileCalibrating.has(type)) {
       const what = type.startsWith("facility") ? `facility ${type}` : type;
       return log(() => `skip ${what} during calibration`);

@@ -262,8 +262,10 @@ export class JourneySession {
     const watch = new RideWatch(segments[index - 1]?.transit, segments[index + 1]?.transit);
     return (location: LocationData) => {
       const ride = watch.locate(location, this.isSdkArrived);
+      if (!ride) return;
       if (ride === "next") this.leaveSegment(index, "on the bus without a tap");
-      if (ride === "last") this.leaveSegment(index, "still on the bus", index - 1);
+      else this.leaveSegment(index, "still on the bus", index - 1);
+      void this.inTurn(async () => this.tell({ type: "rideNoticed" }));
     };
   }
 

@@ -18,7 +18,7 @@ import {
 } from "../../guidance/sentences/journey-sentences.ts";
 import { describeWayCommand } from "../../guidance/sentences/way-sentences.ts";
 import { simplifyTransitName } from "../../routes/transit-line.ts";
-import { stationText } from "../riding/ride-texts.ts";
+import { rideSummary, stationText } from "../riding/ride-texts.ts";
 import type { Saying } from "./journey-voice.ts";
 
 export type PlaceOnJourney = { readonly journey: Journey; readonly index: number };
@@ -82,6 +82,10 @@ export function wordingOf(command: GuidanceCommand, place: PlaceOnJourney): Word
       return stationName
         ? as("arrival", "nav_arrival", "critical", () => `您已到达${stationName}`, arrival())
         : undefined;
+    }
+    case "rideNoticed": {
+      const ride = journey.path.segments[index]?.transit;
+      return as("ride", "nav_instruction", "high", () => (ride ? rideSummary(ride) : ""));
     }
     case "transitPreview": {
       const text = ({ stationName, dist }: GuidanceCommand) => ahead300mText(stationName, dist);
