@@ -24,14 +24,24 @@ export class PlaceDelay {
   private endComfort = () => {};
   /** The user was asked to wait, and is owed the end of it. */
   private isOwed = false;
+  /** The reason that they know. */
   private told = "";
 
   constructor(private readonly options: PlaceDelayOptions) {}
 
-  /** From now on the user listens. */
+  /** From now on the place is looked for. */
   begin() {
+    this.told = "";
+    this.goOn();
+  }
+
+  /** The user listens again. What they have heard they know. */
+  goOn() {
     this.end();
-    this.timer = setTimeout(() => this.tell(), longestSilence);
+    this.timer = setTimeout(() => {
+      const reason = this.options.reason();
+      if (reason === "" || reason !== this.told) this.tell();
+    }, longestSilence);
   }
 
   /** The user asks for the place. */
@@ -54,6 +64,7 @@ export class PlaceDelay {
   placeCame() {
     const { isOwed } = this;
     this.end();
+    this.told = "";
     return isOwed;
   }
 
@@ -68,15 +79,15 @@ export class PlaceDelay {
   end() {
     clearTimeout(this.timer);
     this.endComfort();
-    [this.isOwed, this.told] = [false, ""];
+    this.isOwed = false;
   }
 
   private tell() {
     const { isPlaceKnown, reason } = this.options;
     if (isPlaceKnown()) return;
     const why = reason();
-    this.isOwed = why === "";
-    this.told = this.say(why || waitingForPlace) ? why : "";
+    if (!this.say(why || waitingForPlace)) return;
+    [this.isOwed, this.told] = [why === "", why];
   }
 
   private say(text: string) {

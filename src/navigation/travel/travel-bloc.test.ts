@@ -237,7 +237,7 @@ test("an address that nobody knows is asked for seven times, and anew somewhere 
 test("whoever wants to know where they are hears why nobody can say it, and is owed the place when it comes", async () => {
   setTranslations({ A00166: "请稍等" });
   let knows = false;
-  const { bloc, app, said, heard, fix, wait } = start({
+  const { bloc, app, page, said, heard, fix, wait } = start({
     reGeocodeWithCoordinate: (point: never) => (knows ? houseAt(metresOf(point)) : null),
   });
   await wait(10);
@@ -248,9 +248,12 @@ test("whoever wants to know where they are hears why nobody can say it, and is o
   bloc.add({ type: "TravelPlaceAsked" });
   await wait(10);
   expect(said.splice(0)).toEqual(["正在获取位置，请稍候", noAddress]);
+  page.set(false);
+  page.set(true);
+  await wait(4000);
   knows = true;
   await wait(5000);
-  expect(said.splice(0)).toEqual(["当前位于长街0号附近，定位误差8米"]);
+  expect(said.splice(0)).toEqual(["当前位于长街0号附近"]);
   heard();
 
   // No satellites: what was told on the last visit is told anew.

@@ -188,7 +188,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
       if (this.state.hasJustRefused) this.emit({ ...this.state, hasJustRefused: false });
       return this.sentence.leave();
     }
-    if (this.endTracking) this.delay.begin();
+    if (this.endTracking) this.delay.goOn();
     this.add({ type: "TravelPermissionsRechecked" });
     this.addresses.restart();
     this.sentence.consider();
