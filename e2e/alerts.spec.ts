@@ -44,6 +44,8 @@ test("who walks to a place of their choice is told, after a restart and in anoth
 test("a spot that the user has kept is told when they come by again", async ({ page }) => {
   await open(page);
   await press(page, /^导航，/);
+  // Until then the phone asks for patience.
+  await expect(page.getByText("溪桥大道167号附近")).toBeVisible();
   await press(page, "收藏当前位置");
   await page.keyboard.type("公司门口");
   await press(page, "保存");
