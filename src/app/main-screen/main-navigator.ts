@@ -127,7 +127,7 @@ export class MainNavigator implements AppRouteDelegate {
     this.sharedImages.routeTaken();
     const { pages } = this.surroundings;
     // An action on the page where the user is, such as a photo by volume key, leaves the screen reader in its place.
-    const keepsFocus = target.actionId !== undefined && tab === this.bloc.state.tab && pages.entries.length === 1;
+    const keepsFocus = target.actionId !== undefined && tab === this.bloc.state.tab && pages.top === pages.entries[0];
     pages.popToFirst();
     this.bloc.add({
       type: "ForceTabSwitch",
