@@ -23,7 +23,7 @@ test("a bus of the line that was chosen is left at the right stop, with another 
   await hears(page, "您已到达兰舟松月路口");
   // Whoever taps twice gets on, and not off again.
   await page.getByRole("button", { name: "下一步，搭乘9路环线到兰舟白榆路口站" }).dblclick();
-  await hears(page, "开往兰舟松月路口方向，共2站，兰舟白榆路口下车，即将到站会提醒您");
+  await hears(page, "开往兰舟白榆路口方向，共2站，兰舟白榆路口下车，即将到站会提醒您");
   await expect(page.getByText("还剩2站到兰舟白榆路口下车")).toBeAttached();
 
   // It is boarded one stop further on.
