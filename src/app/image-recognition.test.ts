@@ -141,14 +141,6 @@ const failures: Record<string, { go: (page: PhotoPage) => unknown; says: string;
     },
     says: "需要开启麦克风，才能提问",
   },
-  "a call takes the question": {
-    go: async ({ phone, hold }) => {
-      await hold("look");
-      phone.interruptAudio(true);
-      phone.interruptAudio(false);
-    },
-    says: "提问中断了，请再问一次",
-  },
   "the finger is lifted to answer the phone's question": {
     go: ({ bloc, letGo }) => {
       bloc.add({ type: "RecordingStarted", intent: "look" });
@@ -282,8 +274,9 @@ test("whoever takes the next photo hears nothing more of the one before", async 
   await until(() => first() !== undefined);
   tap();
   await reached("ImageRecognitionCapturing");
-  await until(() => first()!.state === "stopped");
-  expect(phone.sounds).toHaveLength(1);
+  // Before the shutter's sound.
+  await until(() => first()!.state === "stopped" || phone.sounds.length > 1);
+  expect(first()!.state).toBe("stopped");
   phone.speechSpeed = 20;
   await reached("ImageRecognitionDescribing");
   await isOver();

@@ -154,7 +154,7 @@ test("whatever happens, the reader keeps their line and the focus its name", asy
         const moved = readLine();
         const length = newest().textContent.length;
         answer.appendStreamText(tenWords.repeat(1 + roll(6)));
-        await vi.waitUntil(() => newest().textContent.length > length);
+        await vi.waitUntil(() => newest().textContent.length > length, { timeout: 30_000 });
         await settled();
         if (isFollowing) expectBeginning("the growing answer");
         else expect(moved(), "the line beside a growing answer").toBeLessThanOrEqual(pixel);

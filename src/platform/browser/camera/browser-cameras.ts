@@ -15,6 +15,8 @@ const pictureIdleLimit = 30_000;
 export class BrowserCameras implements Cameras {
   readonly frames = new WorkerFrames();
   private current: BrowserCamera | undefined;
+  /** Of the camera that is open. */
+  private closing = new AbortController();
   private readonly pictures = new FunctionWorker<PictureFunctions>(
     "The picture worker",
     () => new Worker(new URL("./picture.worker.ts", import.meta.url), { type: "module" }),
@@ -38,12 +40,15 @@ export class BrowserCameras implements Cameras {
   }
 
   async open(description: CameraDescription, options: CameraOptions) {
+    const closing = new AbortController();
     const camera = await BrowserCamera.open(await this.media.open(description, options), this.media.aperture, () => {
+      closing.abort(new PlatformError("CameraClosed", "The camera was closed"));
       if (this.current !== camera) return;
       this.current = undefined;
       this.frames.show(undefined);
     });
     this.current = camera;
+    this.closing = closing;
     this.frames.show(camera);
     return camera;
   }
@@ -60,6 +65,7 @@ export class BrowserCameras implements Cameras {
   private compress(photo: Blob | undefined, options: PhotoArguments) {
     if (photo) return this.pictures.call.toPhoto(photo, options);
     const port = this.frames.connect();
-    return this.pictures.with({ transfer: [port] }).toPhoto(port, options);
+    // Its frames would only come once it is open again, and the next photo waits for this one.
+    return this.pictures.with({ transfer: [port], signal: this.closing.signal }).toPhoto(port, options);
   }
 }
