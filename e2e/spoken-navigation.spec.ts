@@ -39,7 +39,11 @@ test("whoever goes on to another tab or page isn't listened to there", async ({ 
     page: () => page.getByRole("button", { name: "搜索目的地" }).click(),
   };
   for (const way of ["tab", "page"] as const) {
-    await page.getByRole("button", { name: /^导航，/ }).click();
+    // A tap on the bar that follows another at once doesn't count.
+    await expect(async () => {
+      await page.getByRole("button", { name: /^导航，/ }).click();
+      await expect(page.getByRole("button", { name: "搜索目的地" })).toBeVisible({ timeout: 300 });
+    }).toPass();
     await page.getByRole("button", { name: "语音输入" }).click();
     await expect.poll(isMicrophoneOn).toBe(true);
     await leave[way]();
