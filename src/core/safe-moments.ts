@@ -1,11 +1,15 @@
 import type { Shown } from "./shown.ts";
 
+/** In milliseconds: the end of a walk is told, too. */
+const lastWords = 3000;
+
 /**
  * Whoever is led through the streets, or has the phone in a pocket, must not lose the app without a word: what would take it
  * from them waits.
  */
 export class SafeMoments {
   private isLed = false;
+  private ending: ReturnType<typeof setTimeout> | undefined;
   private waiting: (() => Promise<void>) | undefined;
 
   constructor(private readonly app: Shown) {
@@ -14,8 +18,10 @@ export class SafeMoments {
 
   /** The main screen knows whether somebody walks by what the app tells them. */
   setLed(isLed: boolean) {
+    if (isLed === this.isLed) return;
     this.isLed = isLed;
-    this.goOn();
+    clearTimeout(this.ending);
+    this.ending = isLed ? undefined : setTimeout(() => this.end(), lastWords);
   }
 
   /** At once, or at the next such moment, for which nobody has to wait here. Of several, the newest is done. */
@@ -25,7 +31,12 @@ export class SafeMoments {
   }
 
   private get isSafe() {
-    return !this.isLed && this.app.isShown;
+    return !this.isLed && !this.ending && this.app.isShown;
+  }
+
+  private end() {
+    this.ending = undefined;
+    this.goOn();
   }
 
   private goOn() {
