@@ -134,7 +134,9 @@ test("nothing takes the app from somebody on a crossing, on a walk or with the p
   await take("crossing");
   expect(taken).toEqual([]);
   tabs["识别"]!.unlock(runsUntilStopped);
-  expect(taken).toEqual(["crossing"]);
+  // Its last words are heard first.
+  expect(taken).toEqual([]);
+  await expect.poll(() => taken).toEqual(["crossing"]);
 
   phone.openLink("kestrova://navigation");
   await expect.poll(() => heard).toContain("导航 shown");
@@ -145,7 +147,7 @@ test("nothing takes the app from somebody on a crossing, on a walk or with the p
   opened.subPages!.close();
   expect(taken).toEqual(["crossing"]);
   phone.toForeground();
-  expect(taken).toEqual(["crossing", "later on the walk"]);
+  await expect.poll(() => taken).toEqual(["crossing", "later on the walk"]);
 });
 
 test("back leaves the app only when it is pressed twice", async () => {
