@@ -11,6 +11,9 @@ import { speechUtterance, type SpeechUtterance } from "../../speech/output/speec
 import { ReplyReading, type ReadingSurroundings } from "./reply-reading.ts";
 import { beginOfSentence } from "./sentence-collector.ts";
 
+/** What came longer ago, in milliseconds, is no news any more. */
+const freshness = 5 * 60_000;
+
 /** Hears what passes between the app and the user's ears and mouth, each part only if it wants to. */
 export interface UserAgentDelegate {
   /** The user begins to speak to the app. */
@@ -113,7 +116,7 @@ export class UserAgent implements UserSpeech {
 
   /** For who is back: what they have not heard of a reply, from the beginning of its sentence, and the rest as it comes. */
   readOn(message: AgentMessage, opening: string) {
-    if (this.reading) return;
+    if (this.reading || Date.now() - Number(message.id) >= freshness) return;
     const { delivery } = message;
     const heard = delivery?.heard ?? 0;
     const text = joinResultTexts(message);

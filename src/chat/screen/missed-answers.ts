@@ -5,8 +5,6 @@ import type { AiChatState } from "./ai-chat-state.ts";
 
 /** Who comes hears first where they are, in milliseconds. */
 const arrival = 1000;
-/** What came longer ago, in milliseconds, is no news any more. */
-const freshness = 5 * 60_000;
 
 /** What the user has not heard because they went elsewhere. They hear it when they are back, unless they ask anew. */
 export class MissedAnswers {
@@ -43,9 +41,7 @@ export class MissedAnswers {
   /** The rest of the answer, as far as it has come and as it comes, and whether it broke off. */
   private tell() {
     const latest = this.unheard.at(-1);
-    if (latest instanceof AgentMessage && Date.now() - Number(latest.id) < freshness) {
-      this.userAgent.readOn(latest, "刚才的回答");
-    }
+    if (latest instanceof AgentMessage) this.userAgent.readOn(latest, "刚才的回答");
     if (this.chat.state.isWaiting) this.userAgent.speakText(translateKey("A00166"));
     if (this.isQuestionLost) this.userAgent.speakText("刚才的提问中断了，请再问一次");
     this.isQuestionLost = false;

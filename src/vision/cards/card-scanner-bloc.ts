@@ -46,8 +46,6 @@ type Surroundings = {
 };
 
 const pageName = "card_scanner_screen";
-/** What was told longer ago, in milliseconds, is no news any more. */
-const freshness = 5 * 60_000;
 const neededPermissions = ["camera", "photos"] as const;
 
 const log = (line: () => string) => print(() => `CardScannerBloc: ${line()}`);
@@ -147,8 +145,7 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
     const { userAgent } = this.services;
     const { reply, unheardTrouble: trouble } = this;
     this.unheardTrouble = undefined;
-    const isUnheard = reply?.delivery?.waitsForReturn && !reply.withdrawn && Date.now() - Number(reply.id) < freshness;
-    if (isUnheard) userAgent.readOn(reply, "刚才的卡证");
+    if (reply?.delivery?.waitsForReturn && !reply.withdrawn) userAgent.readOn(reply, "刚才的卡证");
     if (trouble) userAgent.speakText(trouble);
   }
 
