@@ -70,6 +70,8 @@ function guidanceTools(registry: ServiceRegistry) {
 }
 
 function describePosition(registry: ServiceRegistry) {
+  // The desk asks from the phone's first moment on, and may be quicker than the app.
+  if (!registry.has(LocationProvider)) return "应用正在启动";
   const provider = registry.resolve(LocationProvider);
   const compass = registry.resolve(CompassService);
   const { lastLocation: last, trouble } = provider;

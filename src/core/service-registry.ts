@@ -26,6 +26,10 @@ export class ServiceRegistry {
     this.factories.set(key, factory);
   }
 
+  has(key: ServiceKey<unknown>) {
+    return this.factories.has(key);
+  }
+
   resolve: GetService = <T>(key: ServiceKey<T>): T => {
     if (this.instances.has(key)) return this.instances.get(key) as T;
     const factory = this.factories.get(key);
