@@ -6,6 +6,9 @@ const count = 100;
 
 const photos: Measurement = async ({ openApp }) => {
   const page = await openApp();
+  // Who has taken ten photos is asked for a rating.
+  const rating = page.getByRole("alertdialog", { name: "给Kestrova评分" });
+  await page.addLocatorHandler(rating, () => rating.getByRole("button", { name: "取消" }).click());
   await page.evaluate(() => void (window.phone!.speechSpeed = 50));
   await answerPhotosAtOnce(page, count + 1);
   await tapForWords(page);
