@@ -37,31 +37,44 @@ export class SpokenWay {
 
   constructor(
     private readonly neighbours: SpokenWayNeighbours,
-    private readonly pages: PageStack,
+    private readonly ui: { readonly pages: PageStack; readonly app: Shown },
   ) {
-    this.picker = new SubPoiPickerHelper(pages, neighbours.api, neighbours.whereabouts);
+    this.picker = new SubPoiPickerHelper(ui.pages, neighbours.api, neighbours.whereabouts);
   }
 
   cancel() {
     this.newest++;
   }
 
-  async lead(params: VoiceIntent["params"], given: Surroundings, { shown, say, onFound, onMissing }: SpokenWayPage) {
+  async lead(params: VoiceIntent["params"], given: Surroundings, page: SpokenWayPage) {
+    const { shown, say, onFound, onMissing } = page;
     const number = ++this.newest;
     const isWanted = () => number === this.newest && shown.isShown;
+    const again = () => isWanted() && this.lead(params, given, page);
     const name = params["destination"] || params["keyword"] || "";
     const originName = params["origin"]?.trim();
     const finding = this.findEnds(name, originName, given);
     const { currentLocation, place, origin } = await finding.finally(comfortWhileWaiting(say, isWanted));
     print(() => `SpokenWay: ${name} 命中=${place?.name ?? "无"}`);
-    if (!isWanted()) return;
+    if (!isWanted()) return this.whenBack(again);
     if (!place) return onMissing(name);
     if (originName && !origin) return say("没有找到起点");
     await onFound(name, place);
     const chosen = await this.picker.pick({ place, currentLocation });
-    if (!chosen || !isWanted()) return;
+    if (!isWanted()) return this.whenBack(again);
+    if (!chosen) return;
     const journeyType = journeyTypeOf({ type: "navigate", params }) === "transit" ? "transit" : "walking";
-    await leadToPlace(this.pages, { place: chosen, currentLocation, origin, journeyType, announceOnLoad: true });
+    await leadToPlace(this.ui.pages, { place: chosen, currentLocation, origin, journeyType, announceOnLoad: true });
+  }
+
+  /** Whoever has left the app meanwhile is led from where they are when they come back. */
+  private whenBack(goOn: () => unknown) {
+    const { app } = this.ui;
+    if (app.isShown) return;
+    const leave = app.onChange(() => {
+      leave();
+      goOn();
+    });
   }
 
   private async findEnds(name: string, originName: string | undefined, { city, currentLocation: given }: Surroundings) {

@@ -33,10 +33,11 @@ type SpokenSearchProps = {
 
 /** The voice button of the search: it looks for places, or leads to the one that was named. */
 export function SpokenSearch({ neighbours, currentLocation, onHeard, onSearch, onFound }: SpokenSearchProps) {
-  const { pages } = useUi();
+  const ui = useUi();
+  const { pages } = ui;
   const shown = useShown();
   const { service, voice, vibration } = useBloc(() => createVoices(neighbours));
-  const [way] = useState(() => new SpokenWay(neighbours, pages));
+  const [way] = useState(() => new SpokenWay(neighbours, ui));
   const isAskingForMicrophone = useRef(false);
 
   const obey = (result: IntentExecutionResult) => {

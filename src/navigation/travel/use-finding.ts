@@ -11,9 +11,10 @@ import type { TravelBloc } from "./travel-bloc.ts";
 
 /** What becomes of a wish for a place, typed or spoken. */
 export function useFinding(places: SpokenWayNeighbours, bloc: TravelBloc, voice: NavigationTtsHelper) {
-  const { pages } = useUi();
+  const ui = useUi();
+  const { pages } = ui;
   const shown = useShown();
-  const [way] = useState(() => new SpokenWay(places, pages));
+  const [way] = useState(() => new SpokenWay(places, ui));
 
   const search = (initialKeyword?: string) => {
     way.cancel();
