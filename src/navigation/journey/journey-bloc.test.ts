@@ -193,6 +193,7 @@ test("an arrival is told, whatever comes between, and is the last word of the wa
   expect(speech.phone.vibrations).toContainEqual({ kind: "continuous", duration: 3000 });
   const before = spoken().length;
   speech.phone.toBackground();
+  engine.tell("transitSignalLost", { stationName: "科技园" });
   await seconds(5);
   expect(spoken().slice(before)).toEqual([]);
 });

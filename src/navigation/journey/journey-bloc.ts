@@ -241,6 +241,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
       return log(() => `skip ${what} during calibration`);
     }
     if (type === "sdkNaviSound" && this.state.arrived) return log(() => "skip sdkNaviSound after arrived");
+    // Whoever has got off goes into a house next.
+    if (this.isAtGoal && type === "transitSignalLost") return log(() => "skip transitSignalLost after arrived");
     if (this.arrivalGuide.isRunning && (type === "headingDeviation" || type === "headingCorrect")) {
       return log(() => `skip ${type} while the place itself is being found`);
     }
