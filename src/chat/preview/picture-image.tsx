@@ -13,7 +13,9 @@ type PictureImageProps = {
 
 /** A picture of the phone or of the web. It has no name of its own: what is around it is labelled. */
 export function PictureImage({ path, url, className, onLoad, onFail }: PictureImageProps) {
-  const file = useFileAddress(path, onFail);
+  /** A picture that is drawn late can find its file replaced meanwhile: then it is read anew, once. */
+  const [isReadAnew, setReadAnew] = useState(false);
+  const file = useFileAddress(path, isReadAnew, onFail);
   /** A page that is isolated for its threads takes a foreign picture only from a server that allows it expressly. */
   const [asksServer, setAsksServer] = useState(false);
   const address = path ? file : url;
@@ -30,7 +32,8 @@ export function PictureImage({ path, url, className, onLoad, onFail }: PictureIm
       crossOrigin={asksServer ? "anonymous" : undefined}
       onLoad={({ currentTarget }) => onLoad?.(currentTarget)}
       onError={() => {
-        if (!path && crossOriginIsolated && !asksServer) setAsksServer(true);
+        if (path && !isReadAnew) setReadAnew(true);
+        else if (!path && crossOriginIsolated && !asksServer) setAsksServer(true);
         else onFail("无法显示");
       }}
     />
@@ -38,7 +41,7 @@ export function PictureImage({ path, url, className, onLoad, onFail }: PictureIm
 }
 
 /** Where a file can be drawn from. The address is given back when the picture goes. */
-function useFileAddress(path: string | undefined, onFail: (reason: string) => void) {
+function useFileAddress(path: string | undefined, isReadAnew: boolean, onFail: (reason: string) => void) {
   const { files } = useUi().platform;
   const [address, setAddress] = useState<string>();
   const fail = useEffectEvent(onFail);
@@ -56,6 +59,6 @@ function useFileAddress(path: string | undefined, onFail: (reason: string) => vo
       isWanted = false;
       if (made) URL.revokeObjectURL(made);
     };
-  }, [files, path]);
+  }, [files, path, isReadAnew]);
   return address;
 }
