@@ -13,27 +13,28 @@ type PictureImageProps = {
 
 /** A picture of the phone or of the web. It has no name of its own: what is around it is labelled. */
 export function PictureImage({ path, url, className, onLoad, onFail }: PictureImageProps) {
-  /** A picture that is drawn late can find its file replaced meanwhile: then it is read anew, once. */
-  const [isReadAnew, setReadAnew] = useState(false);
-  const file = useFileAddress(path, isReadAnew, onFail);
-  /** A page that is isolated for its threads takes a foreign picture only from a server that allows it expressly. */
-  const [asksServer, setAsksServer] = useState(false);
+  /**
+   * Each picture has two tries. A file may have been replaced before it was drawn: then it is read anew. A page that is isolated
+   * for its threads takes a foreign picture only from a server that allows it expressly: then it is asked.
+   */
+  const [isSecondTry, setSecondTry] = useState(false);
+  const file = useFileAddress(path, isSecondTry, onFail);
+  const crossOrigin = isSecondTry && !path ? "anonymous" : undefined;
   const address = path ? file : url;
   if (!address) return null;
   return (
     <img
-      key={`${asksServer}`}
+      key={crossOrigin}
       src={address}
       alt=""
       className={className}
       loading="lazy"
       decoding="async"
       draggable={false}
-      crossOrigin={asksServer ? "anonymous" : undefined}
+      crossOrigin={crossOrigin}
       onLoad={({ currentTarget }) => onLoad?.(currentTarget)}
       onError={() => {
-        if (path && !isReadAnew) setReadAnew(true);
-        else if (!path && crossOriginIsolated && !asksServer) setAsksServer(true);
+        if (!isSecondTry && (path || crossOriginIsolated)) setSecondTry(true);
         else onFail("无法显示");
       }}
     />
@@ -41,7 +42,7 @@ export function PictureImage({ path, url, className, onLoad, onFail }: PictureIm
 }
 
 /** Where a file can be drawn from. The address is given back when the picture goes. */
-function useFileAddress(path: string | undefined, isReadAnew: boolean, onFail: (reason: string) => void) {
+function useFileAddress(path: string | undefined, isSecondTry: boolean, onFail: (reason: string) => void) {
   const { files } = useUi().platform;
   const [address, setAddress] = useState<string>();
   const fail = useEffectEvent(onFail);
@@ -59,6 +60,6 @@ function useFileAddress(path: string | undefined, isReadAnew: boolean, onFail: (
       isWanted = false;
       if (made) URL.revokeObjectURL(made);
     };
-  }, [files, path, isReadAnew]);
+  }, [files, path, isSecondTry]);
   return address;
 }
