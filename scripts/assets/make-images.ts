@@ -10,7 +10,7 @@ import { iconDrawings, type IconName } from "../../src/ui/icons/icon-drawings";
 
 const drawings = join(import.meta.dirname, "drawings");
 const images = join(import.meta.dirname, "../../assets/image");
-const yellow = "#FFD60A";
+const yellow = "#FEC502";
 
 function strokes(name: IconName, colour: string, extraWidth = 0): string {
   const { lines = "", shapes = "" } = iconDrawings[name];

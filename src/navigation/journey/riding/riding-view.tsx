@@ -38,16 +38,18 @@ export function RidingView({ bloc, engine, segment, routes }: RidingViewProps) {
     <div className={styles["ride"]}>
       <TakenLine bloc={bloc} segment={segment} segmentIndex={index} />
       <StopList ride={ride} />
-      <div className={styles["status"]}>
-        <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>
-          退出
-        </PushButton>
-        <RideStatus bloc={bloc} ride={ride} />
-        <OverviewButton bloc={bloc} />
-      </div>
-      <div className={styles["next"]}>
-        <ExploreButton routes={routes} />
-        <NextStepButton bloc={bloc} onPress={() => engine.completeTransitSegment(index)} />
+      <div className={styles["controls"]}>
+        <div className={styles["status"]}>
+          <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>
+            退出
+          </PushButton>
+          <RideStatus bloc={bloc} ride={ride} />
+          <OverviewButton bloc={bloc} />
+        </div>
+        <div className={styles["next"]}>
+          <ExploreButton routes={routes} />
+          <NextStepButton bloc={bloc} onPress={() => engine.completeTransitSegment(index)} />
+        </div>
       </div>
     </div>
   );

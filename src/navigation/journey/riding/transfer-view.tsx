@@ -56,15 +56,17 @@ export function TransferView({ bloc, engine, routes }: TransferViewProps) {
           {direction && <p>{direction}</p>}
         </div>
       </div>
-      <div className={styles["status"]}>
-        <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>
-          退出
-        </PushButton>
-        <OverviewButton bloc={bloc} />
-      </div>
-      <div className={styles["next"]}>
-        <ExploreButton routes={routes} />
-        <PushButton look="primary" isDisabled={!isSettled} onPress={goOn}>{`下一步，搭乘${line}`}</PushButton>
+      <div className={styles["controls"]}>
+        <div className={styles["status"]}>
+          <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>
+            退出
+          </PushButton>
+          <OverviewButton bloc={bloc} />
+        </div>
+        <div className={styles["next"]}>
+          <ExploreButton routes={routes} />
+          <PushButton look="primary" isDisabled={!isSettled} onPress={goOn}>{`下一步，搭乘${line}`}</PushButton>
+        </div>
       </div>
     </div>
   );
