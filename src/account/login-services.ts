@@ -5,6 +5,7 @@ import { httpClientKey } from "../core/cloud/http-client.ts";
 import { ServiceAddress } from "../core/cloud/service-address.ts";
 import { NetworkService } from "../core/cloud/network-service.ts";
 import { DeviceService } from "../core/device/device-service.ts";
+import { LoginFlags } from "../core/login-flags.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import { appReviewServiceKey, featureUsageKey } from "../core/feature-usage.ts";
 import { print } from "../core/print.ts";
@@ -27,7 +28,7 @@ import { ServiceProbe } from "./way-in/service-probe.ts";
 
 /** What the way in needs, and whoever asks who is signed in. */
 export function registerLoginServices(registry: ServiceRegistry, platform: Platform) {
-  const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
+  const { registerLazySingleton: one } = registry;
   one(ServiceProbe, (get) => new ServiceProbe(get(ServiceAddress).bind(platform.fetch)));
   one(TokenStorageService, (get) => new TokenStorageService(platform.secureStore, get(PreferenceStore)));
   one(sessionIdsKey, (get) => get(TokenStorageService));
@@ -38,8 +39,8 @@ export function registerLoginServices(registry: ServiceRegistry, platform: Platf
     handleTokenExpired: (token) => get(SafeMoments).whenSafe(() => get(AuthServiceV2).handleTokenExpired(token)),
   }));
   one(ATAuthProvider, (get) => {
-    const [http, deviceService, preferences] = [get(httpClientKey), get(DeviceService), get(PreferenceStore)];
-    return new ATAuthProvider(platform.channels, http, deviceService, preferences, settings.loginSdkSecret);
+    const [http, deviceService, flags] = [get(httpClientKey), get(DeviceService), get(LoginFlags)];
+    return new ATAuthProvider(platform.channels, http, deviceService, flags, settings.loginSdkSecret);
   });
   one(SmsAuthProvider, (get) => new SmsAuthProvider(get(httpClientKey), get(PageStack)));
   one(AuthServiceV2, (get) => {

@@ -4,6 +4,7 @@ import { appReviewServiceKey } from "../core/feature-usage.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
 import { ServiceAddress } from "../core/cloud/service-address.ts";
 import { DebugService } from "../core/debug-service.ts";
+import { LoginFlags } from "../core/login-flags.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import { settings } from "../core/settings.ts";
 import { UserData } from "../core/user-data.ts";
@@ -66,7 +67,8 @@ export function open({ registry, get, platform }: FeatureSurroundings): FeatureP
   const config = get(ConfigManager);
   const preferences = get(PreferenceStore);
   const auth = get(AuthServiceV2);
-  const loginErrorServices = { preferences, serviceProbe: get(ServiceProbe) };
+  const flags = get(LoginFlags);
+  const loginErrorServices = { flags, serviceProbe: get(ServiceProbe) };
   const loginServices = { authService: auth, ...loginErrorServices };
   const readProfile = () => auth.getCurrentUserProfile();
   const cleaner = new UserDataCleaner({
@@ -100,7 +102,7 @@ export function open({ registry, get, platform }: FeatureSurroundings): FeatureP
         <AgreementSigningScreen {...args} service={get(AgreementsService)} />
       )),
       featurePage(smsLoginRoute, (props) => (
-        <SmsLoginScreen {...props} provider={get(SmsAuthProvider)} preferences={preferences} />
+        <SmsLoginScreen {...props} provider={get(SmsAuthProvider)} flags={flags} />
       )),
       featurePage(oneClickLoginErrorRoute, (props) => (
         <OneClickLoginErrorScreen {...props} services={loginErrorServices} />

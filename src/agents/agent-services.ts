@@ -14,7 +14,7 @@ import { Assistant, sessionIdsKey } from "./assistant.ts";
 import { UserAgent } from "./speaking/user-agent.ts";
 
 export function registerAgentServices(registry: ServiceRegistry) {
-  const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
+  const { registerLazySingleton: one } = registry;
   one(UserAgent, (get) => {
     const synthesizer = get(DeviceSpeechSynthesizerManager).createSynthesizer();
     return new UserAgent(synthesizer, get(VoiceInputController), get(AppInFront));

@@ -11,6 +11,7 @@ import { AuthWrapperV2 } from "../account/way-in/auth-wrapper-v2.tsx";
 import { agreementSigningRoute, loginRoute } from "../account/way-in/way-in-routes.ts";
 import { PrivacyConsentService } from "../core/monitoring/privacy-consent-service.ts";
 import type { PageRoute } from "../core/page-route.ts";
+import { LoginFlags } from "../core/login-flags.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import type { GetService } from "../core/service-registry.ts";
 import type { Platform } from "../platform/platform.ts";
@@ -34,7 +35,7 @@ export function createAppHome(get: GetService, { device, assets }: Platform, pag
   const updates = { manager: get(AppUpdateManager), preferences, device, assets, loadPages };
   const introduce = pageInPlace(pages, versionIntroRoute);
   const offer = pageInPlace(pages, updateRoute);
-  const gate = { authService: get(AuthServiceV2), agreementsService: get(AgreementsService), preferences };
+  const gate = { authService: get(AuthServiceV2), agreementsService: get(AgreementsService), flags: get(LoginFlags) };
   const login = pageInPlace(pages, loginRoute);
   const sign = pageInPlace(pages, agreementSigningRoute);
   const MainScreen = createMainScreen(get);

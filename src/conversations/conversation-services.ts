@@ -8,7 +8,7 @@ import { ImageSaverService } from "./photos/image-saver-service.ts";
 import { SqliteConversationStorage } from "./storage/sqlite-conversation-storage.ts";
 
 export function registerConversationServices(registry: ServiceRegistry, { databases, files, channels }: Platform) {
-  const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
+  const { registerLazySingleton: one } = registry;
   one(ConversationManagerV2, (get) => {
     const storage = new SqliteConversationStorage(databases, files.documentsDirectory);
     const manager = new ConversationManagerV2(storage, files, get(authStatesKey));

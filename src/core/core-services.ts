@@ -19,6 +19,7 @@ import { SystemEventManager } from "./events/system-event-manager.ts";
 import { TranslationService } from "./language/translation-service.ts";
 import { MonitorService } from "./monitoring/monitor-service.ts";
 import { PrivacyConsentService } from "./monitoring/privacy-consent-service.ts";
+import { LoginFlags } from "./login-flags.ts";
 import { PreferenceStore } from "./preference-store.ts";
 import { AppRouteRegistry } from "./routes/app-route-registry.ts";
 import { AppRouteService } from "./routes/app-route-service.ts";
@@ -34,8 +35,9 @@ import { userSpeechKey } from "./user-speech.ts";
 
 export function registerCoreServices(registry: ServiceRegistry, platform: Platform) {
   const { channels, connectivity, device, system } = platform;
-  const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
+  const { registerLazySingleton: one } = registry;
   one(PreferenceStore, () => new PreferenceStore(() => platform.openPreferences()));
+  one(LoginFlags, (get) => new LoginFlags(get(PreferenceStore)));
   one(DeviceService, (get) => new DeviceService(device, platform.secureStore, get(PreferenceStore)));
   one(TranslationService, () => new TranslationService(platform.assets, () => system.languageCode()));
   one(ConfigManager, (get) => new ConfigManager(get(PreferenceStore), () => get(authStatesKey)));
@@ -54,11 +56,14 @@ export function registerCoreServices(registry: ServiceRegistry, platform: Platfo
 
   one(ServiceAddress, (get) => new ServiceAddress(get(PreferenceStore)));
   one(httpClientKey, (get) => {
-    const [preferences, deviceService] = [get(PreferenceStore), get(DeviceService)];
     return new KyHttpClient({
       fetch: get(ServiceAddress).bind(platform.fetch),
       isOnline: async () => hasNetworkConnection(await connectivity.kinds()),
-      stages: createCloudStages({ login: get(cloudLoginKey), preferences, deviceService }),
+      stages: createCloudStages({
+        login: get(cloudLoginKey),
+        flags: get(LoginFlags),
+        deviceService: get(DeviceService),
+      }),
     });
   });
   one(CloudQuestions, (get) => new CloudQuestions(get(httpClientKey), connectivity));

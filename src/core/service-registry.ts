@@ -21,10 +21,10 @@ export class ServiceRegistry {
   private instances = new Map<ServiceKey<unknown>, unknown>();
   private building = new Set<ServiceKey<unknown>>();
 
-  registerLazySingleton<T>(key: ServiceKey<T>, factory: (get: GetService) => T) {
+  registerLazySingleton = <T>(key: ServiceKey<T>, factory: (get: GetService) => T) => {
     if (this.factories.has(key)) throw new Error(`${nameOf(key)} is registered already`);
     this.factories.set(key, factory);
-  }
+  };
 
   has(key: ServiceKey<unknown>) {
     return this.factories.has(key);

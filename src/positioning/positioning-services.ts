@@ -9,7 +9,7 @@ import { LocationProvider } from "./location-provider.ts";
 import { MotionManager } from "./motion-manager.ts";
 
 export function registerPositioningServices(registry: ServiceRegistry, { channels, motionSensors }: Platform) {
-  const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
+  const { registerLazySingleton: one } = registry;
   one(AmapNativeService, () => new AmapNativeService(channels, settings.mapSdkApiKey));
   one(LocationProvider, (get) => new LocationProvider(get(AmapNativeService), get(AppInFront)));
   one(CompassService, (get) => {

@@ -19,7 +19,7 @@ import { VibrateService } from "./sounds/vibrate-service.ts";
 
 export function registerSpeechServices(registry: ServiceRegistry, platform: Platform) {
   const { channels, files, audioSession } = platform;
-  const one = registry.registerLazySingleton.bind(registry) as ServiceRegistry["registerLazySingleton"];
+  const { registerLazySingleton: one } = registry;
   one(InstalledEngines, () => new InstalledEngines(new TtsEngineChannel(channels)));
   one(AudioSessionCoordinator, () => new AudioSessionCoordinator());
   one(DeviceSpeechSynthesizerManager, (get) => {

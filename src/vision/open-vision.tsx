@@ -104,7 +104,7 @@ async function deleteLeftovers(files: Files) {
 
 function registerServices({ registry, platform }: FeatureSurroundings) {
   const { files, connectivity } = platform;
-  const one = registry.registerLazySingleton.bind(registry) as typeof registry.registerLazySingleton;
+  const { registerLazySingleton: one } = registry;
   one(CameraService, (get) => new CameraService(platform, get(AppInFront)));
   one(ImageWork, () => new ImageWork());
   one(ImageFormatHelper, () => new ImageFormatHelper(files));

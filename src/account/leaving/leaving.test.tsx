@@ -26,7 +26,7 @@ afterEach(() => void setPrintHook(undefined));
 async function standBefore(action: LogoutAction) {
   const phone = await createTestPhone({ user: "ming", loginSdk: "silent" });
   const login = await startLogin(phone);
-  const { auth, http, network, pages, preferences, userData } = login;
+  const { auth, http, network, pages, preferences, flags, userData } = login;
   const { files, fetch } = phone.platform;
   const agreementsService = new AgreementsService(http, network);
   const serviceProbe = new ServiceProbe(fetch);
@@ -41,10 +41,8 @@ async function standBefore(action: LogoutAction) {
   const table = {
     "/home": () => (
       <AuthWrapperV2
-        services={{ authService: auth, agreementsService, preferences }}
-        login={(notice) => (
-          <LoginScreenV2 notice={notice} services={{ authService: auth, preferences, serviceProbe }} />
-        )}
+        services={{ authService: auth, agreementsService, flags }}
+        login={(notice) => <LoginScreenV2 notice={notice} services={{ authService: auth, flags, serviceProbe }} />}
         sign={() => null}
       >
         <h1 tabIndex={-1}>主页</h1>

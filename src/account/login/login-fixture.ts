@@ -3,6 +3,7 @@ import { KyHttpClient } from "../../core/cloud/ky-http-client.ts";
 import { NetworkService } from "../../core/cloud/network-service.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { DeviceService } from "../../core/device/device-service.ts";
+import { LoginFlags } from "../../core/login-flags.ts";
 import { PreferenceStore } from "../../core/preference-store.ts";
 import { setPrintHook } from "../../core/print.ts";
 import { settings } from "../../core/settings.ts";
@@ -21,6 +22,7 @@ export async function startLogin(phone: SimulatedPhone) {
   setPrintHook((line) => phone.log.push(line));
   setTranslations(JSON.parse(await platform.assets.text("assets/translations/zh.json")) as Record<string, unknown>);
   const preferences = new PreferenceStore(() => platform.openPreferences());
+  const flags = new LoginFlags(preferences);
   const deviceService = new DeviceService(platform.device, platform.secureStore, preferences);
   const storage = new TokenStorageService(platform.secureStore, preferences);
   const pages = new PageStack("/home");
@@ -31,11 +33,11 @@ export async function startLogin(phone: SimulatedPhone) {
   const http = new KyHttpClient({
     fetch: platform.fetch,
     isOnline: async () => true,
-    stages: createCloudStages({ preferences, deviceService, login }),
+    stages: createCloudStages({ flags, deviceService, login }),
   });
   const sms = new SmsAuthProvider(http, pages);
   const secret = settings.loginSdkSecret;
-  const oneClick = new ATAuthProvider(platform.channels, http, deviceService, preferences, secret, 2000);
+  const oneClick = new ATAuthProvider(platform.channels, http, deviceService, flags, secret, 2000);
   const userData = new UserData();
   const auth = new AuthServiceV2(storage, deviceService, http, oneClick, sms, userData);
   await auth.initialize();
@@ -43,5 +45,5 @@ export async function startLogin(phone: SimulatedPhone) {
   await config.initialize();
   const network = new NetworkService(http, config, platform.connectivity);
   const addFault = (fault: object) => platform.fetch("/local/faults", { method: "POST", body: JSON.stringify(fault) });
-  return { auth, http, network, sms, pages, preferences, storage, deviceService, userData, addFault };
+  return { auth, http, network, sms, pages, preferences, flags, storage, deviceService, userData, addFault };
 }

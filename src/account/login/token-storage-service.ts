@@ -1,3 +1,4 @@
+import { LoginFlags } from "../../core/login-flags.ts";
 import type { PreferenceStore } from "../../core/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -176,7 +177,7 @@ export class TokenStorageService {
   }
 
   /** The next failed login shows the first error page's fixed texts again. */
-  async resetErrorScreenFlag() {
-    await this.preferences.set("has_entered_one_click_login_error_screen", false).catch(() => {});
+  resetErrorScreenFlag() {
+    return new LoginFlags(this.preferences).set("errorPageSeen", false);
   }
 }

@@ -1,5 +1,5 @@
 import { Bloc } from "../../core/bloc.ts";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { LoginFlags } from "../../core/login-flags.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
@@ -22,7 +22,7 @@ export type AuthWrapperEvent = { type: "retry" | "skip" | "allSigned" | "logout"
 export type AuthWrapperServices = {
   readonly authService: AuthServiceV2;
   readonly agreementsService: AgreementsService;
-  readonly preferences: PreferenceStore;
+  readonly flags: LoginFlags;
 };
 
 /** Follows the login, and lets those into the app who are logged in and have signed every agreement. */
@@ -71,8 +71,8 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
   private async initialize() {
     this.isInitializing = true;
     this.emit({ page: "loading" });
-    const { authService, preferences } = this.services;
-    this.smsLockAtStart = (await preferences.getBool("lock_auto_push_sms").catch(() => false)) ?? false;
+    const { authService, flags } = this.services;
+    this.smsLockAtStart = await flags.isSet("smsLocked");
     try {
       print("🔄 AuthWrapperV2: 开始初始化认证系统...");
       await authService.initialize();

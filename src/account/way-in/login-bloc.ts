@@ -1,6 +1,6 @@
 import type { Announcer } from "../../core/announcer.ts";
 import { Bloc } from "../../core/bloc.ts";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { LoginFlags } from "../../core/login-flags.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
@@ -19,7 +19,7 @@ export type LoginEvent = { type: "loginChosen"; provider: AuthProviderName };
 
 export type LoginServices = {
   readonly authService: AuthServiceV2;
-  readonly preferences: PreferenceStore;
+  readonly flags: LoginFlags;
   readonly serviceProbe: ServiceProbe;
 };
 
@@ -172,9 +172,9 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     } catch (error) {
       print(() => `LoginScreenV2: 网络检测失败: ${printed(error)}`);
     }
-    const { preferences } = this.services;
-    const isLocked = await this.isLocked("lock_error_page_navigate");
-    await preferences.set("lock_auto_push_sms", true).catch(() => {});
+    const { flags } = this.services;
+    const isLocked = await flags.isSet("errorPageLocked");
+    await flags.set("smsLocked", true);
     if (!isLocked) return this.openErrorPage(noNetwork.title, noNetwork.message);
     print("LoginScreenV2: 已跳转过错误页面，抑制重复跳转");
     return { notice: noNetwork.title };
@@ -189,7 +189,7 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
   private errorPage(title: string, message: string): Next {
     if (this.networkRestored) return this.provider === "atauth" ? this.fallBackToSms : { notice: title };
     return async () => {
-      if (await this.isLocked("lock_auto_push_sms")) {
+      if (await this.services.flags.isSet("smsLocked")) {
         print(`LoginScreenV2: 已锁定自动短信流程，抑制错误页跳转: ${title}`);
         return { notice: title };
       }
@@ -205,13 +205,6 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
     }
     return next;
   };
-
-  private isLocked(key: string) {
-    return this.services.preferences.getBool(key).then(
-      (value) => value ?? false,
-      () => false,
-    );
-  }
 
   private async openErrorPage(title: string, message: string): Promise<Next> {
     const result = await this.pages.open(oneClickLoginErrorRoute, { title, message });

@@ -1,12 +1,11 @@
 import { Bloc } from "../../core/bloc.ts";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { LoginFlags } from "../../core/login-flags.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { hasNetworkConnection, type Connectivity, type ConnectionKind } from "../../platform/connectivity.ts";
 import type { AfterLoginError, LoginError } from "./one-click-login-error-route.ts";
 import type { ServiceProbe } from "./service-probe.ts";
 
-const shownBeforeKey = "has_entered_one_click_login_error_screen";
 const fixedTexts: LoginError = { title: "无法连接互联网", message: "请检查网络授权或网络设置" };
 
 export type OneClickLoginErrorState = {
@@ -17,7 +16,7 @@ export type OneClickLoginErrorState = {
 };
 
 export type OneClickLoginErrorServices = {
-  readonly preferences: PreferenceStore;
+  readonly flags: LoginFlags;
   readonly serviceProbe: ServiceProbe;
 };
 
@@ -52,16 +51,16 @@ export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" | "serviceN
 
   protected async handle({ type }: { type: "confirmed" | "serviceNamed" }) {
     if (type === "serviceNamed") return this.probe(await this.connectivity.kinds());
-    await this.services.preferences.set("lock_error_page_navigate", false).catch(() => {});
+    await this.services.flags.set("errorPageLocked", false);
     this.leave("switch_to_sms");
   }
 
   /** The first error after a start or a logout is told as what it mostly is: no network. */
   private async chooseTexts() {
-    const { preferences } = this.services;
-    const wasShownBefore = await preferences.getBool(shownBeforeKey).catch(() => true);
+    const { flags } = this.services;
+    const wasShownBefore = await flags.isSet("errorPageSeen", true);
     this.emit({ ...this.state, texts: wasShownBefore ? this.error : fixedTexts });
-    await preferences.set(shownBeforeKey, true).catch(() => {});
+    await flags.set("errorPageSeen", true);
   }
 
   private async probe(kinds: readonly ConnectionKind[]) {

@@ -35,15 +35,15 @@ afterEach(() => {
 async function startApp(options: Partial<PhoneOptions> = {}) {
   const phone = await createTestPhone(options);
   const login = await startLogin(phone);
-  const { auth: authService, http, network, pages, preferences, sms } = login;
+  const { auth: authService, http, network, pages, flags, sms } = login;
   const { platform } = phone;
   const agreementsService = new AgreementsService(http, network);
   const serviceProbe = new ServiceProbe(platform.fetch);
   const table = {
     "/home": () => (
       <AuthWrapperV2
-        services={{ authService, agreementsService, preferences }}
-        login={(notice) => <LoginScreenV2 notice={notice} services={{ authService, preferences, serviceProbe }} />}
+        services={{ authService, agreementsService, flags }}
+        login={(notice) => <LoginScreenV2 notice={notice} services={{ authService, flags, serviceProbe }} />}
         sign={(signing) => <AgreementSigningScreen {...signing} service={agreementsService} />}
       >
         <h1>主页</h1>
@@ -56,10 +56,10 @@ async function startApp(options: Partial<PhoneOptions> = {}) {
     [networkErrorRoute.name]: NetworkErrorPage,
     [privacyAgreementRoute.name]: PrivacyAgreementDialog,
     [oneClickLoginErrorRoute.name]: (props: PageProps<LoginError, AfterLoginError>) => (
-      <OneClickLoginErrorScreen {...props} services={{ preferences, serviceProbe }} />
+      <OneClickLoginErrorScreen {...props} services={{ flags, serviceProbe }} />
     ),
     [smsLoginRoute.name]: (props: PageProps<undefined, SmsLoginResult>) => (
-      <SmsLoginScreen {...props} provider={sms} preferences={preferences} />
+      <SmsLoginScreen {...props} provider={sms} flags={flags} />
     ),
   };
   await showPages(table, { phone, pages });

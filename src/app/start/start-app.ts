@@ -12,7 +12,7 @@ import { DomainEventUploadService } from "../../core/events/domain-event-upload-
 import { SystemEventManager } from "../../core/events/system-event-manager.ts";
 import { MonitorService } from "../../core/monitoring/monitor-service.ts";
 import { PrivacyConsentService } from "../../core/monitoring/privacy-consent-service.ts";
-import { PreferenceStore } from "../../core/preference-store.ts";
+import { LoginFlags } from "../../core/login-flags.ts";
 import { print, setPrintHook } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
@@ -72,7 +72,7 @@ export async function startApp({ platform, registry, printHook, runApp, runError
 }
 
 async function initialiseServices(registry: ServiceRegistry) {
-  const preferences = registry.resolve(PreferenceStore);
+  const flags = registry.resolve(LoginFlags);
   print("🚀 开始应用初始化...");
   await runInitStep("初始化隐私同意服务...", "2004104", () => registry.resolve(PrivacyConsentService).initialise());
   await runInitStep("初始化事件总线...", "2004105", () => registry.resolve(AppEventBusService).initialise());
@@ -82,7 +82,7 @@ async function initialiseServices(registry: ServiceRegistry) {
     registry.resolve(DeviceSpeechSynthesizerManager).initialize(false),
   );
   await runInitStep("初始化认证系统...", "2004108", async () => {
-    await preferences.set("has_entered_one_click_login_error_screen", false).catch(() => {});
+    await flags.set("errorPageSeen", false);
     const auth = registry.resolve(AuthServiceV2);
     await auth.initialize();
     // Whoever is signed in sees the camera's tab first: its scripts come while the start goes on.
@@ -98,8 +98,8 @@ async function initialiseServices(registry: ServiceRegistry) {
   await warmUpNavigationServices(registry);
   print("导航服务初始化完成");
   print("✅ 应用初始化完成");
-  await preferences.set("lock_auto_push_sms", false);
-  await preferences.set("lock_error_page_navigate", false);
+  await flags.set("smsLocked", false);
+  await flags.set("errorPageLocked", false);
 }
 
 function initUserAgent(registry: ServiceRegistry) {

@@ -1,5 +1,5 @@
 import type { DeviceService } from "../device/device-service.ts";
-import type { PreferenceStore } from "../preference-store.ts";
+import type { LoginFlags } from "../login-flags.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
 import { serviceKey } from "../service-registry.ts";
@@ -31,7 +31,7 @@ export interface CloudLogin {
 export const cloudLoginKey = serviceKey<CloudLogin>("CloudLogin");
 
 type Neighbours = {
-  preferences: PreferenceStore;
+  flags: LoginFlags;
   deviceService: DeviceService;
   login: CloudLogin;
 };
@@ -45,7 +45,7 @@ const requestIdStage: CloudStage = {
 };
 
 /** Bodies stay out of the log: they hold pictures, questions, codes and tokens. Of a refusal it says what the service said. */
-function logStage({ preferences }: Neighbours): CloudStage {
+function logStage({ flags }: Neighbours): CloudStage {
   return {
     onRequest({ request, bodySize }) {
       print(() => `Request: ${request.method} ${request.url}`);
@@ -54,7 +54,7 @@ function logStage({ preferences }: Neighbours): CloudStage {
     },
     onAnswer: ({ status }, { request }) => print(() => `Response: ${status} ${request.url}`),
     async onFailure({ type, message, response }, { request, isStreamed }) {
-      await preferences.set("lock_auto_push_sms", false).catch(() => {});
+      await flags.set("smsLocked", false);
       print(() => `Error: ${type} ${request.url}`);
       print(() => `Error Message: ${message}`);
       if (!response) return;

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { DeviceService } from "../device/device-service.ts";
+import { LoginFlags } from "../login-flags.ts";
 import { PreferenceStore } from "../preference-store.ts";
 import { setPrintHook } from "../print.ts";
 import { settings } from "../settings.ts";
@@ -38,7 +39,7 @@ function createClient() {
     timeLimits: { longTime: 2000, shortTime: 300 },
     repeatDelay: 20,
     stages: createCloudStages({
-      preferences,
+      flags: new LoginFlags(preferences),
       deviceService: new DeviceService(platform.device, platform.secureStore, preferences),
       login: {
         getAccessToken: async () => token,

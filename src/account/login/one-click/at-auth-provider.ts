@@ -2,7 +2,7 @@ import * as z from "zod/mini";
 import { HttpClientError, type HttpClient } from "../../../core/cloud/http-client.ts";
 import { isTimeout } from "../../../core/cloud/service-answer.ts";
 import type { DeviceService } from "../../../core/device/device-service.ts";
-import type { PreferenceStore } from "../../../core/preference-store.ts";
+import type { LoginFlags } from "../../../core/login-flags.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import type { Channels } from "../../../platform/channels.ts";
@@ -54,7 +54,7 @@ export class ATAuthProvider implements BaseAuthProvider {
     private readonly channels: Channels,
     private readonly http: HttpClient,
     private readonly deviceService: DeviceService,
-    private readonly preferences: PreferenceStore,
+    private readonly flags: LoginFlags,
     private readonly sdkSecret: string,
     /** How long the SDK may take until its page stands. */
     private readonly pageLimit = 8000,
@@ -189,7 +189,7 @@ export class ATAuthProvider implements BaseAuthProvider {
       case "pageOperation": {
         const { code, message } = pageOperation.safeParse(event.data).data ?? {};
         print(() => `📱 ATAuthProvider: pageOperation ${printed(code)} ${printed(message)}`);
-        await this.preferences.set("lock_auto_push_sms", false).catch((error: unknown) => print(() => printed(error)));
+        await this.flags.set("smsLocked", false);
         if (code === "700002" && message === "点击了登录按钮") this.privacyCallback?.();
         return;
       }

@@ -1,7 +1,7 @@
 import type { Announcer } from "../../../core/announcer.ts";
 import { Bloc } from "../../../core/bloc.ts";
 import type { PageOpener } from "../../../core/page-route.ts";
-import type { PreferenceStore } from "../../../core/preference-store.ts";
+import type { LoginFlags } from "../../../core/login-flags.ts";
 import type { System } from "../../../platform/system.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
 import { isValidMobile, otpVerifyErrorText, untilNextCode, wrongCode, type OtpButtonState } from "./otp-requests.ts";
@@ -38,7 +38,7 @@ export type SmsLoginEvent =
 export type SmsLoginServices = {
   readonly provider: SmsAuthProvider;
   readonly pages: PageOpener;
-  readonly preferences: PreferenceStore;
+  readonly flags: LoginFlags;
   readonly announcer: Announcer;
   readonly system: System;
   readonly askForAgreement: () => Promise<boolean>;
@@ -135,7 +135,7 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
 
   private async logIn() {
     // Not waited for: a second quick press must find the dialog open.
-    void this.unlock("lock_auto_push_sms");
+    void this.services.flags.set("smsLocked", false);
     if (!this.state.agreementAccepted) {
       if (!(await this.services.askForAgreement()) || this.closed) return;
       this.emit({ ...this.state, agreementAccepted: true });
@@ -155,8 +155,8 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
   }
 
   private async switchProvider() {
-    await this.unlock("lock_error_page_navigate");
-    await this.unlock("lock_auto_push_sms");
+    await this.services.flags.set("errorPageLocked", false);
+    await this.services.flags.set("smsLocked", false);
     this.emit({ ...this.state, result: { type: "switchProvider", errorMessage: "用户切换登录方式" } });
   }
 
@@ -165,9 +165,5 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
     this.change({ isBusy: false, inlineError: message, wrongField });
     await this.services.pages.open(networkErrorRoute, message);
     this.emit({ ...this.state, failuresRead: this.state.failuresRead + 1 });
-  }
-
-  private async unlock(key: string) {
-    await this.services.preferences.set(key, false).catch(() => {});
   }
 }

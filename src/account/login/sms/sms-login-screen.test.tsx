@@ -36,12 +36,12 @@ const newNumber = () => `139${String(Math.random()).slice(2, 10)}`;
 
 async function openPage() {
   const login = await startLogin(phone);
-  const { auth, pages, sms, preferences } = login;
+  const { auth, pages, sms, flags } = login;
   const table = {
     "/home": () => null,
     [networkErrorRoute.name]: NetworkErrorPage,
     [smsLoginRoute.name]: (props: PageProps<undefined, SmsLoginResult>) => (
-      <SmsLoginScreen {...props} provider={sms} preferences={preferences} />
+      <SmsLoginScreen {...props} provider={sms} flags={flags} />
     ),
   };
   await showPages(table, { phone, pages });

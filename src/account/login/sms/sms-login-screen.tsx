@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { Button, Input, TextField } from "react-aria-components";
-import type { PreferenceStore } from "../../../core/preference-store.ts";
+import type { LoginFlags } from "../../../core/login-flags.ts";
 import { translateKey, translateListItem } from "../../../core/language/translations.ts";
 import { useAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
@@ -24,16 +24,16 @@ import styles from "./sms-login-screen.module.css";
 
 type SmsLoginScreenProps = PageProps<undefined, SmsLoginResult> & {
   provider: SmsAuthProvider;
-  preferences: PreferenceStore;
+  flags: LoginFlags;
 };
 
-export function SmsLoginScreen({ close, provider, preferences }: SmsLoginScreenProps) {
+export function SmsLoginScreen({ close, provider, flags }: SmsLoginScreenProps) {
   const { pages, announcer, platform } = useUi();
   const bloc = useBloc(
     () =>
       new SmsLoginBloc({
         provider,
-        preferences,
+        flags,
         pages,
         announcer,
         system: platform.system,
