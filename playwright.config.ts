@@ -10,8 +10,6 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env["CI"]),
   workers: 4,
-  // CI's machine is shared, and sound, pictures and time are real in flows: what passes only the second time is listed there.
-  retries: Number(process.env["SECOND_TRIES"] ?? 0),
   // What a flow waits for comes late on a busy machine; only what never comes uses these up.
   timeout: 90_000,
   expect: { timeout: 30_000 },

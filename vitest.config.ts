@@ -9,7 +9,6 @@ const recording = fileURLToPath(new URL("src/platform/simulated/recordings/two-s
 const hearing = `--use-file-for-fake-audio-capture=${recording}%noloop`;
 
 const patience = 30_000;
-const retry = Number(process.env["SECOND_TRIES"] ?? 0);
 
 export default defineConfig({
   test: {
@@ -24,7 +23,6 @@ export default defineConfig({
         optimizeDeps: { force: true },
         test: {
           name: "app",
-          retry,
           // The first browsers have enough to do with building the app.
           sequence: { groupOrder: 1 },
           include: ["src/**/*.test.{ts,tsx}"],
@@ -45,10 +43,10 @@ export default defineConfig({
           },
         },
       },
-      { test: { name: "cloud", retry, include: ["cloud/**/*.test.ts"] } },
+      { test: { name: "cloud", include: ["cloud/**/*.test.ts"] } },
       // They run the built package: scripts/android/test-package.mjs builds it first.
       ...(process.env["ANDROID_PACKAGE"]
-        ? [{ test: { name: "android", retry, include: ["android/**/*.test.ts"], testTimeout: patience * 4 } }]
+        ? [{ test: { name: "android", include: ["android/**/*.test.ts"], testTimeout: patience * 4 } }]
         : []),
     ],
   },
