@@ -32,7 +32,8 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
   private initializing?: Promise<void>;
   private lastChange: Promise<unknown> = Promise.resolve();
   private changeCount = 0;
-  private isLent = false;
+  /** Of the engine, to whoever tries voices. */
+  private loan: object | undefined;
   /** The newest that the engine took. */
   private workingVoice?: VoiceConfig;
   private missedEngine?: string;
@@ -96,17 +97,18 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
 
   /** Somebody tries voices: a new choice holds once the engine is given back. */
   lendEngine() {
-    this.isLent = true;
+    this.loan = {};
   }
 
   /** Takes the engine back from somebody who has used it under other settings, once their last call to it has ended. */
   async reinitialize(lastCall?: Promise<unknown>) {
     print("TTSManager: 重新初始化TTS实例");
-    this.isLent = false;
+    const { loan } = this;
     this.changeCount++;
     const silenced = this.player.stopAll(ownId); // what is urgent is only delayed
     await this.changeEngine(async () => {
       await Promise.allSettled([silenced, lastCall]);
+      if (this.loan === loan) this.loan = undefined;
       // Verified: it may stand on one that was only tried, and is mute.
       await this.setUp({});
       print("TTSManager: TTS实例重新初始化完成");
@@ -208,7 +210,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
 
   private voiceConfigChanged({ domain, changeType, oldConfig, newConfig }: ConfigChangeEvent<"voice">) {
     print(() => `TTSManager: 检测到语音配置变更 - 域: ${domain}, 类型: ConfigChangeType.${changeType}`);
-    if (this.isLent || isSameVoice(oldConfig, newConfig)) return; // the next text brings a new speed
+    if (this.loan || isSameVoice(oldConfig, newConfig)) return; // the next text brings a new speed
     const change = ++this.changeCount;
     // At once: what is queued from now on is spoken with the new voice.
     const silenced = this.player.stopAll(ownId);

@@ -155,15 +155,15 @@ export class DeviceSpeechVoiceManager {
     log("已停止预览");
   }
 
-  /** Gives the engine back to the app's own speech. Never fails. */
-  async release() {
+  /** Gives the engine back to the app's own speech, which waits until the new choice is saved. Never fails. */
+  async release(saved?: Promise<unknown>) {
     log("开始释放资源...");
     const stopped = this.stopPreview().catch((error: unknown) => log(() => `停止预览失败 - ${printed(error)}`));
     this.plugin?.release();
     this.plugin = undefined;
     this.knownVoices = undefined;
     this.engineChange++;
-    const givenBack = this.mainSpeech.reinitialize(Promise.all([stopped, this.lastTurn])).then(
+    const givenBack = this.mainSpeech.reinitialize(Promise.all([stopped, this.lastTurn, saved])).then(
       () => log("已通知主TTS重新初始化"),
       (error: unknown) => log(() => `通知主TTS重新初始化失败 - ${printed(error)}`),
     );

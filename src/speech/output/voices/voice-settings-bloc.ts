@@ -55,6 +55,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
   /** What the user wants now, and the newest that was heard. */
   private choice?: Choice | undefined;
   private proven?: Choice | undefined;
+  private lastSave: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly services: VoiceServices) {
     super({ loading: true, voices: [], engines: [] });
@@ -81,8 +82,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
 
   private async leave() {
     const isGivenUp = this.proven !== undefined && this.state.selectedEngine?.name !== this.proven.engine?.name;
-    await this.save();
-    await this.services.voiceManager.release();
+    await this.services.voiceManager.release(this.save());
     if (isGivenUp) this.services.announcer.announce(engineNotice);
   }
 
@@ -214,7 +214,12 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
     }
   }
 
-  private async save() {
+  /** Ends when the disk has this choice and those before it. */
+  private save() {
+    return (this.lastSave = Promise.all([this.lastSave, this.saveChoice()]));
+  }
+
+  private async saveChoice() {
     // An engine that nobody has heard yet may be mute.
     const choice = this.choice?.engine?.name === this.proven?.engine?.name ? this.choice : this.proven;
     if (!choice || choice.isFound) return;

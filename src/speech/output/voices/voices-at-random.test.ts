@@ -133,7 +133,8 @@ test("whatever is tried and however the page is left, the app goes on speaking C
     phone.heard.length = 0;
     const ended = vi.fn<(interrupted: boolean) => void>();
     app.manager.createSynthesizer().enqueuePlayItem(speechUtterance("现在左转"), ended);
-    await vi.advanceTimersByTimeAsync(20_000);
+    // Until the disk has the choice, which no clock of ours can hasten, and the sentence has ended.
+    while (ended.mock.calls.length === 0) await vi.advanceTimersByTimeAsync(20_000);
     const { engine = "own", name } = config.getConfigDomain("voice");
     outcomes.add(`${engine} ${name}`);
     expect(ended.mock.calls[0], `round ${round}: ${engine} ${name}`).toEqual([false, "heard"]);
