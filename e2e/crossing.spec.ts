@@ -72,7 +72,7 @@ test("from one tap to the next the user hears of the lamp across the road", asyn
   });
   // Another film means another camera, and with it another button.
   await page.waitForFunction((old) => !old?.isConnected, before);
-  await expect(page.getByText("正在初始化...")).toBeHidden();
+  // The finder may not be there yet: it begins as soon as it is.
   await start.click();
   // A busy machine may fall behind, and the page says so: then one starts again.
   const hasFallenBehind = page.getByRole("button", { name: "知道了" });

@@ -2,7 +2,7 @@ import type { Picture } from "../../src/vision/traffic-lights/finder/picture.ts"
 import { drawStreet } from "../../src/vision/traffic-lights/finder/test-streets.ts";
 import { green } from "../../src/vision/traffic-lights/finder/traffic-light.ts";
 import { TrafficLightFinder } from "../../src/vision/traffic-lights/finder/traffic-light-finder.ts";
-import { fromNearToFar } from "../../src/vision/traffic-lights/trust-controller.ts";
+import { readRoad } from "../../src/vision/traffic-lights/trust-controller.ts";
 
 const picturesASecond = 4;
 const secondsAStreet = 5;
@@ -31,7 +31,7 @@ export async function countGreens(minutes: number) {
       const sway = (pace: number) => Math.round(((Math.sin(shot / pace) + 1) / 2) * reach);
       const order = { time: (shot * 1000) / picturesASecond, strategy: "twoSquare" } as const;
       const { lights } = await finder.watch(String(street), cut(picture, sway(2), sway(3)), order, () => {});
-      if (fromNearToFar(lights)[0]?.label === green) greens++;
+      if (readRoad(lights)?.signal === green) greens++;
     }
   }
   finder.unload();

@@ -9,7 +9,7 @@ import { smallTargetLine } from "./finder/photo/light-texts.ts";
 import { red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
 import { RateAverage } from "./rate-average.ts";
 import { TrafficLightFrameSource, type ContentGate, type SelectedFrame } from "./traffic-light-frame-source.ts";
-import { fromNearToFar, longestTrust, TrustController, type SignalOutputs } from "./trust-controller.ts";
+import { longestTrust, readRoad, TrustController, type SignalOutputs } from "./trust-controller.ts";
 
 /** Looks at a frame that the camera keeps. `id` tells one time of watching from the next. */
 export interface LiveFinder {
@@ -174,12 +174,12 @@ export class TrafficLightPipeline {
 
   /**
    * A tile that is still to come may hold a nearer red lamp: green waits for the whole picture. So does a red lamp farther away
-   * than the one that is being told: each look would begin with "red" and end with "green".
+   * than the green one that is being told: each look would begin with "red" and end with "green".
    */
   private reportPartial(lights: readonly TrafficLight[], time: number) {
     if (!this.isRunning || this.trust.signal === red) return;
-    const [nearest] = fromNearToFar([...lights, ...this.lastLights]);
-    if (nearest?.label === red && lights.includes(nearest)) this.trust.onLights([nearest], time);
+    const reds = lights.filter(({ label }) => label === red);
+    if (reds.length > 0 && readRoad([...lights, ...this.lastLights])?.signal === red) this.trust.onLights(reds, time);
   }
 
   private expectPicture() {

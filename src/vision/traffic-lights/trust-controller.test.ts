@@ -70,14 +70,41 @@ test("a picture older than that changes nothing", () => {
   expect(trust.signal).toBeUndefined();
 });
 
-test("a far lamp that comes and goes is told once, and of two as large the red one counts", () => {
-  const { user, trust, show } = startController();
+test("a far lamp that comes and goes is told once", () => {
+  const { user, show } = startController();
   for (let picture = 0; picture < 6; picture++) show(lamp(1, 40), ...(picture % 2 === 1 ? [lamp(0, 12)] : []));
   expect(user.told).toEqual(["绿灯", "绿灯近 红灯远"]);
-  show(lamp(1, 40), lamp(0, 37));
-  show(lamp(1, 37), lamp(0, 40));
-  expect(user.told.slice(2)).toEqual(["红灯近 绿灯远"]);
-  expect(trust.signal).toBe(0);
+});
+
+test("where either colour may be the nearer both are told, red first, and neither flutters", () => {
+  const { user, trust, show } = startController();
+  show(lamp(1, 40));
+  // A green man and his seconds are one box.
+  show(lamp(1, 40), lamp(0, 26));
+  show(lamp(1, 40), lamp(0, 22));
+  show(lamp(1, 40), lamp(0, 41));
+  expect([user.told, user.now.sounds]).toEqual([["绿灯", "红灯，也有绿灯"], ["redLight"]]);
+  show(lamp(1, 40), lamp(0, 18));
+  expect([user.told.slice(2), trust.signal]).toEqual([["绿灯近 红灯远"], 1]);
+});
+
+test("a red lamp that one picture misses doesn't hand the road to the green one beside it", () => {
+  const { user, trust, show } = startController();
+  show(lamp(0, 40), lamp(1, 20));
+  show(lamp(0, 40));
+  for (const wait of [500, 500, 600]) {
+    vi.advanceTimersByTime(wait);
+    show(lamp(1, 20));
+    expect(trust.signal).toBe(0);
+  }
+  vi.advanceTimersByTime(250);
+  show(lamp(1, 20));
+  expect(user.told).toEqual(["红灯近 绿灯远", "绿灯"]);
+
+  show(lamp(0, 40), lamp(1, 20));
+  // Now it has turned green.
+  show(lamp(1, 40), lamp(1, 20));
+  expect(trust.signal).toBe(1);
 });
 
 test("the end silences everything at once, without an expiry", () => {

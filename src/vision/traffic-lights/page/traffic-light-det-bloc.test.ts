@@ -175,7 +175,10 @@ const waysOut: Record<string, (crossing: Crossing) => void | Promise<void>> = {
   "the end of the page": ({ bloc }) => bloc.close(),
 };
 
-const cuts = Object.keys(stages).flatMap((stage) => Object.keys(waysOut).map((way) => [stage, way] as const));
+const cuts = Object.keys(stages)
+  .flatMap((stage) => Object.keys(waysOut).map((way) => [stage, way] as const))
+  // Whoever taps while the finder is being loaded wants to begin.
+  .filter(([stage, way]) => stage !== "loading" || way !== "a tap");
 
 test.each(cuts)("%s, cut off by %s: all is silent and given back, and the next tap works", async (stage, way) => {
   const crossing = await openCrossing();
@@ -193,7 +196,6 @@ test.each(cuts)("%s, cut off by %s: all is silent and given back, and the next t
 
   hardware.letAllThrough();
   looks.at(-1)?.resolve(seen([lamp(1, 40)]));
-  if (way === "a tap") loads.at(-1)!.resolve();
   await pass(3000);
   expect([user.now, user.takeBeats()]).toEqual([{ word: undefined, sounds: [] }, 0]);
   expect([listeners.size, monitors.size]).toEqual([0, 0]);
@@ -218,15 +220,25 @@ test.each(cuts)("%s, cut off by %s: all is silent and given back, and the next t
   expect([...locks]).toEqual(["runsUntilStopped"]);
 });
 
-test("whoever taps before the finder is loaded is told to wait, and when that is over", async () => {
-  const { announced, loads, pass, tap, user } = await openCrossing();
+test("whoever taps before the finder is loaded is asked to wait, and needs no other tap", async () => {
+  const { announced, bloc, loads, pass, tap, user } = await openCrossing();
   await pass(100);
   tap();
-  expect(announced).toEqual(["请稍等"]);
+  tap();
+  expect([announced, user.told]).toEqual([["请稍等"], []]);
   loads[0]!.resolve();
   await pass(40);
-  expect(announced.slice(1)).toEqual(["可以开始识别了"]);
-  expect(user.now.word).toBeUndefined();
+  expect([bloc.state.kind, user.told]).toEqual(["running", ["已开始"]]);
+});
+
+test("a call between that tap and the loaded finder ends the wish", async () => {
+  const { bloc, calls, loads, pass, tap, user } = await openCrossing();
+  await pass(100);
+  tap();
+  calls.tell({ begin: true, type: "pause" });
+  loads[0]!.resolve();
+  await pass(1000);
+  expect([bloc.state.kind, user.told]).toEqual(["ready", []]);
 });
 
 test("a finder that can't be loaded is told once, and a tap loads it again and begins", async () => {

@@ -72,7 +72,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private isTelling = false;
   /** The finder couldn't be loaded. Tried again by itself, it would only fail again and again before the user. */
   private waitsForTap = false;
-  /** The user tapped too early, and was asked to wait. */
+  /** The user tapped before the finder was there: it begins as soon as it is. */
   private isAwaited = false;
   private lastStartedEvent = -Infinity;
 
@@ -154,7 +154,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private async show(work: Work<TrafficLightDetState>) {
     this.isAwaited = false;
     if (this.waitsForTap || !(await this.load(work)) || !this.isAwaited) return;
-    this.surroundings.announcer.announce("可以开始识别了");
+    await this.start(work);
   }
 
   private hide() {
@@ -171,6 +171,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   }
 
   private stopIfOn() {
+    this.isAwaited = false;
     if (this.isOn) this.add({ type: "TrafficLightStopRequested" });
   }
 
