@@ -26,6 +26,9 @@ export class Refusal extends Error {
   }
 }
 
+/** Whatever else went wrong here. */
+export const broken = new Refusal(500, codes.serviceFault, "服务出错了，请稍后再试");
+
 export const badRequest = (message: string) => new Refusal(400, codes.badRequest, message);
 
 export const success = (c: Context, data: unknown = null) => c.json({ code: 0, message: "成功", data });

@@ -16,11 +16,12 @@ import { Faults } from "./desk/faults.ts";
 import { PhoneMessages } from "./desk/phone-messages.ts";
 import { ReceivedCalls } from "./desk/received-calls.ts";
 import { onlyThisDesk } from "./desk/this-desk.ts";
-import { Refusal, codes, refuse, success } from "./envelope.ts";
+import { Refusal, broken, codes, refuse, success } from "./envelope.ts";
 import { Eye } from "./eye/eye.ts";
 import { limitBody } from "./limit-body.ts";
 import { makersPages } from "./makers-pages.ts";
-import { Mind, type MindSettings } from "./mind/mind.ts";
+import type { MindSettings } from "./mind/mind-settings.ts";
+import { Mind } from "./mind/mind.ts";
 import { placeRoom } from "./places/input-tips.ts";
 import { speechRoom } from "./speech/recognition.ts";
 import { SpeechTexts } from "./speech/speech-texts.ts";
@@ -93,7 +94,7 @@ export function createLocalCloud({
     if (error instanceof Refusal) return refuse(c, error);
     // Whoever has hung up hears nothing of it.
     if (!c.req.raw.signal.aborted) printFault(error);
-    return refuse(c, new Refusal(500, codes.serviceFault, "本地测试服务出错"));
+    return refuse(c, broken);
   });
   cloud.notFound((c) => refuse(c, new Refusal(404, codes.notFound, "没有这个地址")));
 
@@ -118,7 +119,7 @@ export function createLocalCloud({
   cloud.route("/api/v1", agreementRoom());
   cloud.route("/api/v1", updateRoom(updates));
   cloud.route("/api/v1", appReports());
-  cloud.route("/api/v1", chatRoom(sight));
+  cloud.route("/api/v1", chatRoom(sight, print));
   cloud.route("/api/v1", imageRoom(sight));
   cloud.route("/api/v1", ocrRoom(eye));
   cloud.route("/api/v1", placeRoom());

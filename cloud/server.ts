@@ -6,7 +6,7 @@ import { getRequestListener } from "@hono/node-server";
 import { serveStatic } from "@hono/node-server/serve-static";
 import { Hono } from "hono";
 import { createLocalCloud, isCloudPath } from "./local-cloud.ts";
-import { mindSettings } from "./mind/mind.ts";
+import { mindSettings } from "./mind/mind-settings.ts";
 import { prepareLines } from "./transit/transit-room.ts";
 
 const defaultPort = 4173;
