@@ -336,23 +336,26 @@ test("attacks are refused at once, and others are served meanwhile", { timeout: 
   }
 });
 
-test("the desk's controls answer only pages of their own on this machine", async () => {
-  const phone = cloud.phone("desk");
-  const status = async (headers: Record<string, string>) =>
-    (await phone.call("/local/received?path=v1/chat", { headers })).status;
-  expect(await status({})).toBe(200);
-  expect(await status({ Origin: cloud.origin })).toBe(200);
-  expect(await status({ Origin: "http://elsewhere.example" })).toBe(403);
-  expect(await status({ "Sec-Fetch-Site": "cross-site" })).toBe(403);
+test.each<[headers: Record<string, string>, api: number, desk: number]>([
+  [{}, 200, 200],
+  [{ Host: "localhost:4173", Origin: "http://localhost:4173" }, 200, 200],
+  [{ "Sec-Fetch-Site": "same-origin" }, 200, 200],
+  [{ Origin: "https://app.kestrova.example" }, 200, 403],
+  [{ Origin: "http://elsewhere.example" }, 403, 403],
+  [{ Origin: "null" }, 403, 403],
+  [{ "Sec-Fetch-Site": "cross-site" }, 403, 403],
+  // A name of somebody else's that was given this machine's address.
+  [{ Host: "elsewhere.example", Origin: "http://elsewhere.example" }, 403, 403],
+])("with %j the service answers %d, the desk's controls %d", async (headers, ...expected) => {
   // fetch doesn't let anybody choose the host.
-  const asked = await new Promise<number | undefined>((resolve, reject) => {
-    const headers = { Host: "elsewhere.example" };
-    get(`${cloud.origin}/local/received?path=v1/chat`, { headers }, (response) => {
-      response.resume();
-      resolve(response.statusCode);
-    }).on("error", reject);
-  });
-  expect(asked).toBe(403);
+  const ask = (path: string) =>
+    new Promise<number | undefined>((resolve, reject) => {
+      get(`${cloud.origin}${path}`, { headers }, (response) => {
+        response.resume();
+        resolve(response.statusCode);
+      }).on("error", reject);
+    });
+  expect([await ask("/api/v1/health/check"), await ask("/local/received?path=v1/chat")]).toEqual(expected);
 });
 
 test("the maker's pages and the answer to the update check", async () => {

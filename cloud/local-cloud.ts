@@ -15,7 +15,7 @@ import { deskControls } from "./desk/controls.ts";
 import { Faults } from "./desk/faults.ts";
 import { PhoneMessages } from "./desk/phone-messages.ts";
 import { ReceivedCalls } from "./desk/received-calls.ts";
-import { onlyThisDesk } from "./desk/this-desk.ts";
+import { appOrigins, onlyOwnPages, onlyThisDesk } from "./desk/this-desk.ts";
 import { Refusal, broken, codes, refuse, success } from "./envelope.ts";
 import { Eye } from "./eye/eye.ts";
 import { limitBody } from "./limit-body.ts";
@@ -110,7 +110,10 @@ export function createLocalCloud({
   });
   const limit = limitBody(largestBody);
   cloud.use("/local/*", onlyThisDesk, limit);
-  for (const path of ["/api/*", "/kestrova/*"]) cloud.use(path, cors(), limit, received.note, faults.play);
+  cloud.use("/api/*", onlyOwnPages, cors({ origin: appOrigins }));
+  // Public texts, shown in frames that have no origin.
+  cloud.use("/kestrova/*", cors());
+  for (const path of ["/api/*", "/kestrova/*"]) cloud.use(path, limit, received.note, faults.play);
   for (const path of needLogin) cloud.use(path, requireLogin(accounts));
 
   for (const path of ["/api", "/api/", "/api/v1/health/check"])
