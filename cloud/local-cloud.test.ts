@@ -309,20 +309,33 @@ const unmeasured = (count: number): { method: string; headers: typeof once } => 
   return Object.assign({ method: "POST", headers: once }, { body, duplex: "half" });
 };
 
+/** Each scan is decoded over the whole picture, also an empty one. */
+function pictureOfScans(count: number) {
+  const jpeg = encode({ width: 640, height: 480, data: Buffer.alloc(640 * 480 * 4, 200) }, 90).data;
+  const at = jpeg.indexOf(Buffer.from([0xff, 0xda]));
+  const scans = Array<Buffer>(count).fill(jpeg.subarray(at, at + 14));
+  const base64 = Buffer.concat([jpeg.subarray(0, at), ...scans, jpeg.subarray(at)]).toString("base64");
+  return { type: "image_url", image_url: { url: `data:image/jpeg;base64,${base64}` } };
+}
+
 /** One of them used to take a minute. */
 test("attacks are refused at once, and others are served meanwhile", { timeout: 30_000 }, async () => {
   const phone = cloud.phone("attacker");
   const stranger = cloud.phone("stranger");
   await phone.logIn();
   const others = async () => (await cloud.phone("other").call("/api/v1/health/check")).status;
+  const fields = `{"kestrova_revision":"1"${',"a":1'.repeat(1_000_000)}}`;
   const deep = "[".repeat(100_000) + "]".repeat(100_000);
   const attacks: [status: number, attack: () => Promise<Response>][] = [
     [413, () => stranger.call("/api/v1/nowhere", large(21))],
     [413, () => stranger.call("/api/v1/nowhere", unmeasured(21))],
-    [404, () => stranger.call("/api/v1/nowhere", unmeasured(1))],
-    [404, () => stranger.call("/api/v1/nowhere", large(15))],
+    [413, () => stranger.call("/api/v1/auth/login", large(1))],
+    [404, () => stranger.call("/api/v1/nowhere", { ...large(0), body: "x".repeat(90_000) })],
+    [401, () => stranger.call("/api/v1/image", { ...large(0), body: fields })],
+    [400, () => phone.call("/api/v1/image", { ...large(0), body: fields })],
+    [400, () => phone.post("/api/v1/image", look(" ", pictureOfScans(40_000)))],
     [400, () => phone.post("/api/v1/chat", chat(".".repeat(200_000) + "a"))],
-    [400, () => phone.post("/api/v1/intent", { user_input: "从去".repeat(100_000), scene: "navigation" })],
+    [400, () => phone.post("/api/v1/intent", { user_input: "从去".repeat(10_000), scene: "navigation" })],
     [400, () => phone.post("/api/v1/chat", chat("你好", Array<number>(1_000_000).fill(1)))],
     [400, () => phone.call("/api/v1/chat", { method: "POST", body: deep })],
   ];

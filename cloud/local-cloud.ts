@@ -46,8 +46,13 @@ const needLogin = [
 /** Whether the local cloud, and not the app's own files, answers this address. */
 export const isCloudPath = (url: string) => /^\/(?:api|local|kestrova)(?:[/?]|$)/.test(url);
 
-/** A photo, or a conversation with two of them, as text. */
-const largestBody = 20_000_000;
+/** Longer than any call that holds neither a photo nor a recording. */
+const largestBody = 100_000;
+const largerBodies: readonly [path: RegExp, bytes: number][] = [
+  // A photo, or a conversation with two of them, as text.
+  [/^\/api\/v1\/(?:chat|image|ocr)$/, 20_000_000],
+  [/\/asrservice\//, 6_000_000],
+];
 const longestPhoneName = 64;
 
 export type LocalCloudOptions = {
@@ -108,13 +113,14 @@ export function createLocalCloud({
     c.set("phone", (c.req.header("X-Phone") ?? c.req.query("phone") ?? "desk").slice(0, longestPhoneName));
     await next();
   });
-  const limit = limitBody(largestBody);
+  const limit = limitBody((path) => largerBodies.find(([large]) => large.test(path))?.[1] ?? largestBody);
   cloud.use("/local/*", onlyThisDesk, limit);
   cloud.use("/api/*", onlyOwnPages, cors({ origin: appOrigins }));
   // Public texts, shown in frames that have no origin.
   cloud.use("/kestrova/*", cors());
-  for (const path of ["/api/*", "/kestrova/*"]) cloud.use(path, limit, received.note, faults.play);
+  // Nobody reads what a stranger sends.
   for (const path of needLogin) cloud.use(path, requireLogin(accounts));
+  for (const path of ["/api/*", "/kestrova/*"]) cloud.use(path, limit, received.note, faults.play);
 
   for (const path of ["/api", "/api/", "/api/v1/health/check"])
     cloud.get(path, (c) => success(c, { service: "local" }));
