@@ -1,4 +1,4 @@
-import type { Context } from "hono";
+import type { Context, HonoRequest } from "hono";
 import type { ContentfulStatusCode } from "hono/utils/http-status";
 import { z } from "zod";
 
@@ -26,6 +26,9 @@ export class Refusal extends Error {
   }
 }
 
+/** Whatever else went wrong here. */
+export const broken = new Refusal(500, codes.serviceFault, "服务出错了，请稍后再试");
+
 export const badRequest = (message: string) => new Refusal(400, codes.badRequest, message);
 
 export const success = (c: Context, data: unknown = null) => c.json({ code: 0, message: "成功", data });
@@ -43,10 +46,23 @@ export function check<Schema extends z.ZodType>(schema: Schema, value: unknown):
   );
 }
 
-export async function readJson<Schema extends z.ZodType>(c: Context, schema: Schema): Promise<z.output<Schema>> {
-  // The parser's own message would quote the body.
-  const body: unknown = await c.req.json().catch(() => {
+/** A million fields would hold up everybody for seconds. A long conversation has some thousand commas. */
+const mostCommas = 50_000;
+
+export async function parseBody(request: HonoRequest): Promise<unknown> {
+  const text = await request.text();
+  let commas = 0;
+  for (let at = text.indexOf(","); at >= 0; at = text.indexOf(",", at + 1)) {
+    if (++commas > mostCommas) throw badRequest("body: 太多字段");
+  }
+  try {
+    return JSON.parse(text);
+  } catch {
+    // The parser's own message would quote the body.
     throw badRequest("body: 不是 JSON");
-  });
-  return check(schema, body);
+  }
+}
+
+export async function readJson<Schema extends z.ZodType>(c: Context, schema: Schema): Promise<z.output<Schema>> {
+  return check(schema, await parseBody(c.req));
 }

@@ -17,8 +17,9 @@ async function readAtMost(body: ReadableStream<Uint8Array>, most: number): Promi
 
 /** Refuses large bodies before anybody reads them, and those that don't tell their length as soon as they have grown too large. */
 export const limitBody =
-  (most: number): MiddlewareHandler<CloudEnv> =>
+  (mostAt: (path: string) => number): MiddlewareHandler<CloudEnv> =>
   async (c, next) => {
+    const most = mostAt(c.req.path);
     if (Number(c.req.header("Content-Length") ?? 0) > most) throw tooLarge();
     const { method, headers, signal, body } = c.req.raw;
     if (c.req.header("Transfer-Encoding") !== undefined && body) {

@@ -309,20 +309,33 @@ const unmeasured = (count: number): { method: string; headers: typeof once } => 
   return Object.assign({ method: "POST", headers: once }, { body, duplex: "half" });
 };
 
+/** Each scan is decoded over the whole picture, also an empty one. */
+function pictureOfScans(count: number) {
+  const jpeg = encode({ width: 640, height: 480, data: Buffer.alloc(640 * 480 * 4, 200) }, 90).data;
+  const at = jpeg.indexOf(Buffer.from([0xff, 0xda]));
+  const scans = Array<Buffer>(count).fill(jpeg.subarray(at, at + 14));
+  const base64 = Buffer.concat([jpeg.subarray(0, at), ...scans, jpeg.subarray(at)]).toString("base64");
+  return { type: "image_url", image_url: { url: `data:image/jpeg;base64,${base64}` } };
+}
+
 /** One of them used to take a minute. */
 test("attacks are refused at once, and others are served meanwhile", { timeout: 30_000 }, async () => {
   const phone = cloud.phone("attacker");
   const stranger = cloud.phone("stranger");
   await phone.logIn();
   const others = async () => (await cloud.phone("other").call("/api/v1/health/check")).status;
+  const fields = `{"kestrova_revision":"1"${',"a":1'.repeat(1_000_000)}}`;
   const deep = "[".repeat(100_000) + "]".repeat(100_000);
   const attacks: [status: number, attack: () => Promise<Response>][] = [
     [413, () => stranger.call("/api/v1/nowhere", large(21))],
     [413, () => stranger.call("/api/v1/nowhere", unmeasured(21))],
-    [404, () => stranger.call("/api/v1/nowhere", unmeasured(1))],
-    [404, () => stranger.call("/api/v1/nowhere", large(15))],
+    [413, () => stranger.call("/api/v1/auth/login", large(1))],
+    [404, () => stranger.call("/api/v1/nowhere", { ...large(0), body: "x".repeat(90_000) })],
+    [401, () => stranger.call("/api/v1/image", { ...large(0), body: fields })],
+    [400, () => phone.call("/api/v1/image", { ...large(0), body: fields })],
+    [400, () => phone.post("/api/v1/image", look(" ", pictureOfScans(40_000)))],
     [400, () => phone.post("/api/v1/chat", chat(".".repeat(200_000) + "a"))],
-    [400, () => phone.post("/api/v1/intent", { user_input: "从去".repeat(100_000), scene: "navigation" })],
+    [400, () => phone.post("/api/v1/intent", { user_input: "从去".repeat(10_000), scene: "navigation" })],
     [400, () => phone.post("/api/v1/chat", chat("你好", Array<number>(1_000_000).fill(1)))],
     [400, () => phone.call("/api/v1/chat", { method: "POST", body: deep })],
   ];
@@ -336,23 +349,26 @@ test("attacks are refused at once, and others are served meanwhile", { timeout: 
   }
 });
 
-test("the desk's controls answer only pages of their own on this machine", async () => {
-  const phone = cloud.phone("desk");
-  const status = async (headers: Record<string, string>) =>
-    (await phone.call("/local/received?path=v1/chat", { headers })).status;
-  expect(await status({})).toBe(200);
-  expect(await status({ Origin: cloud.origin })).toBe(200);
-  expect(await status({ Origin: "http://elsewhere.example" })).toBe(403);
-  expect(await status({ "Sec-Fetch-Site": "cross-site" })).toBe(403);
+test.each<[headers: Record<string, string>, api: number, desk: number]>([
+  [{}, 200, 200],
+  [{ Host: "localhost:4173", Origin: "http://localhost:4173" }, 200, 200],
+  [{ "Sec-Fetch-Site": "same-origin" }, 200, 200],
+  [{ Origin: "https://app.kestrova.example" }, 200, 403],
+  [{ Origin: "http://elsewhere.example" }, 403, 403],
+  [{ Origin: "null" }, 403, 403],
+  [{ "Sec-Fetch-Site": "cross-site" }, 403, 403],
+  // A name of somebody else's that was given this machine's address.
+  [{ Host: "elsewhere.example", Origin: "http://elsewhere.example" }, 403, 403],
+])("with %j the service answers %d, the desk's controls %d", async (headers, ...expected) => {
   // fetch doesn't let anybody choose the host.
-  const asked = await new Promise<number | undefined>((resolve, reject) => {
-    const headers = { Host: "elsewhere.example" };
-    get(`${cloud.origin}/local/received?path=v1/chat`, { headers }, (response) => {
-      response.resume();
-      resolve(response.statusCode);
-    }).on("error", reject);
-  });
-  expect(asked).toBe(403);
+  const ask = (path: string) =>
+    new Promise<number | undefined>((resolve, reject) => {
+      get(`${cloud.origin}${path}`, { headers }, (response) => {
+        response.resume();
+        resolve(response.statusCode);
+      }).on("error", reject);
+    });
+  expect([await ask("/api/v1/health/check"), await ask("/local/received?path=v1/chat")]).toEqual(expected);
 });
 
 test("the maker's pages and the answer to the update check", async () => {

@@ -15,12 +15,13 @@ import { deskControls } from "./desk/controls.ts";
 import { Faults } from "./desk/faults.ts";
 import { PhoneMessages } from "./desk/phone-messages.ts";
 import { ReceivedCalls } from "./desk/received-calls.ts";
-import { onlyThisDesk } from "./desk/this-desk.ts";
-import { Refusal, codes, refuse, success } from "./envelope.ts";
+import { appOrigins, onlyOwnPages, onlyThisDesk } from "./desk/this-desk.ts";
+import { Refusal, broken, codes, refuse, success } from "./envelope.ts";
 import { Eye } from "./eye/eye.ts";
 import { limitBody } from "./limit-body.ts";
 import { makersPages } from "./makers-pages.ts";
-import { Mind, type MindSettings } from "./mind/mind.ts";
+import type { MindSettings } from "./mind/mind-settings.ts";
+import { Mind } from "./mind/mind.ts";
 import { placeRoom } from "./places/input-tips.ts";
 import { speechRoom } from "./speech/recognition.ts";
 import { SpeechTexts } from "./speech/speech-texts.ts";
@@ -45,8 +46,13 @@ const needLogin = [
 /** Whether the local cloud, and not the app's own files, answers this address. */
 export const isCloudPath = (url: string) => /^\/(?:api|local|kestrova)(?:[/?]|$)/.test(url);
 
-/** A photo, or a conversation with two of them, as text. */
-const largestBody = 20_000_000;
+/** Longer than any call that holds neither a photo nor a recording. */
+const largestBody = 100_000;
+const largerBodies: readonly [path: RegExp, bytes: number][] = [
+  // A photo, or a conversation with two of them, as text.
+  [/^\/api\/v1\/(?:chat|image|ocr)$/, 20_000_000],
+  [/\/asrservice\//, 6_000_000],
+];
 const longestPhoneName = 64;
 
 export type LocalCloudOptions = {
@@ -93,7 +99,7 @@ export function createLocalCloud({
     if (error instanceof Refusal) return refuse(c, error);
     // Whoever has hung up hears nothing of it.
     if (!c.req.raw.signal.aborted) printFault(error);
-    return refuse(c, new Refusal(500, codes.serviceFault, "本地测试服务出错"));
+    return refuse(c, broken);
   });
   cloud.notFound((c) => refuse(c, new Refusal(404, codes.notFound, "没有这个地址")));
 
@@ -107,10 +113,14 @@ export function createLocalCloud({
     c.set("phone", (c.req.header("X-Phone") ?? c.req.query("phone") ?? "desk").slice(0, longestPhoneName));
     await next();
   });
-  const limit = limitBody(largestBody);
+  const limit = limitBody((path) => largerBodies.find(([large]) => large.test(path))?.[1] ?? largestBody);
   cloud.use("/local/*", onlyThisDesk, limit);
-  for (const path of ["/api/*", "/kestrova/*"]) cloud.use(path, cors(), limit, received.note, faults.play);
+  cloud.use("/api/*", onlyOwnPages, cors({ origin: appOrigins }));
+  // Public texts, shown in frames that have no origin.
+  cloud.use("/kestrova/*", cors());
+  // Nobody reads what a stranger sends.
   for (const path of needLogin) cloud.use(path, requireLogin(accounts));
+  for (const path of ["/api/*", "/kestrova/*"]) cloud.use(path, limit, received.note, faults.play);
 
   for (const path of ["/api", "/api/", "/api/v1/health/check"])
     cloud.get(path, (c) => success(c, { service: "local" }));
@@ -118,7 +128,7 @@ export function createLocalCloud({
   cloud.route("/api/v1", agreementRoom());
   cloud.route("/api/v1", updateRoom(updates));
   cloud.route("/api/v1", appReports());
-  cloud.route("/api/v1", chatRoom(sight));
+  cloud.route("/api/v1", chatRoom(sight, print));
   cloud.route("/api/v1", imageRoom(sight));
   cloud.route("/api/v1", ocrRoom(eye));
   cloud.route("/api/v1", placeRoom());

@@ -24,7 +24,7 @@ const introduction = {
       heading: "它能做什么",
       text: "Kestrova 是为看不见的人做的手机应用。它告诉您眼前有什么，为您朗读文字，带您步行或坐公交地铁，也回答您的提问。",
     },
-    { heading: "这个页面", text: "您看到的是本地测试服务的页面，只用来试用和测试。" },
+    { heading: "这个页面", text: "您看到的是试用服务的页面，只用来试用和测试。" },
   ],
 };
 
@@ -71,7 +71,7 @@ export const makersPages = () =>
       const agreement = agreements.find(({ id }) => id === c.req.param("id"));
       return agreement ? c.html(page(agreement.title, agreement.sections)) : next();
     })
-    .get("/kfid/:id", (c) => c.html(page("联系客服", [{ heading: "", text: "这是本地测试服务，没有真的客服。" }])))
+    .get("/kfid/:id", (c) => c.html(page("联系客服", [{ heading: "", text: "这是试用服务，没有真的客服。" }])))
     .get("/introduction", (c) => c.html(page(introduction.title, introduction.sections)))
     .get("/question/:number", async (c, next) => {
       const question = questions[Number(c.req.param("number")) - 1];

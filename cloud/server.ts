@@ -1,12 +1,19 @@
+import { once } from "node:events";
 import { existsSync, readFileSync } from "node:fs";
 import { createServer as createHttpServer } from "node:http";
 import { createServer as createHttpsServer } from "node:https";
+import {
+  type AddressInfo,
+  type ListenOptions,
+  type Server as NetServer,
+  createServer as createNetServer,
+} from "node:net";
 import { fileURLToPath } from "node:url";
 import { getRequestListener } from "@hono/node-server";
 import { serveStatic } from "@hono/node-server/serve-static";
 import { Hono } from "hono";
 import { createLocalCloud, isCloudPath } from "./local-cloud.ts";
-import { mindSettings } from "./mind/mind.ts";
+import { mindSettings } from "./mind/mind-settings.ts";
 import { prepareLines } from "./transit/transit-room.ts";
 
 const defaultPort = 4173;
@@ -59,26 +66,41 @@ const server =
     ? createHttpsServer({ cert: readFileSync(HTTPS_CERT), key: readFileSync(HTTPS_KEY) }, listener)
     : createHttpServer(listener);
 
-function listen(on: number) {
-  server.once("error", (error: NodeJS.ErrnoException) => {
-    if (error.code !== "EADDRINUSE") fail(error.message);
-    if (PORT) fail(`Port ${on} is taken: end what uses it, or choose another PORT.`);
-    listen(on + 1);
-  });
-  server.listen(on);
+/** Without encryption only this machine is served: "localhost", which is two addresses, and what comes by cable. */
+const secondServer = createNetServer((socket) => server.emit("connection", socket));
+
+async function listen(on: number) {
+  try {
+    if (HTTPS_CERT) return await begin(server, { port: on });
+    const port = await begin(server, { port: on, host: "127.0.0.1" });
+    await begin(secondServer, { port, host: "::1" }).catch((error: NodeJS.ErrnoException) => {
+      // A machine may have only the first.
+      if (error.code === "EADDRINUSE") throw error;
+    });
+    return port;
+  } catch (error) {
+    server.close();
+    const { code, message } = error as NodeJS.ErrnoException;
+    if (code !== "EADDRINUSE") return fail(message);
+    if (PORT) return fail(`Port ${on} is taken: end what uses it, or choose another PORT.`);
+    return listen(on + 1);
+  }
 }
 
-server.on("listening", () => {
-  // A map that can't be read is told to whoever asks for a place.
-  prepareLines().catch(() => {});
-  const address = server.address();
-  const taken = typeof address === "object" ? address?.port : port;
-  console.log(`${HTTPS_CERT ? "https" : "http"}://localhost:${taken}/`);
-});
+/** Answers the port. */
+async function begin(one: NetServer, address: ListenOptions): Promise<number> {
+  one.listen(address);
+  await once(one, "listening");
+  return (one.address() as AddressInfo).port;
+}
+
 for (const signal of ["SIGINT", "SIGTERM"] as const) {
   process.once(signal, () => {
     server.close(() => process.exit(0));
     server.closeAllConnections();
   });
 }
-listen(port);
+const taken = await listen(port);
+// A map that can't be read is told to whoever asks for a place.
+prepareLines().catch(() => {});
+console.log(`${HTTPS_CERT ? "https" : "http"}://localhost:${taken}/`);

@@ -1,7 +1,7 @@
 import { getRequestListener } from "@hono/node-server";
 import type { Connect, Plugin } from "vite";
 import { createLocalCloud, isCloudPath } from "./local-cloud.ts";
-import { mindSettings } from "./mind/mind.ts";
+import { mindSettings } from "./mind/mind-settings.ts";
 
 /** Answers the cloud service's addresses in Vite's development and preview servers. */
 export function localCloud(): Plugin {

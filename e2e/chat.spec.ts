@@ -3,7 +3,7 @@ import { expect, test, type Page } from "@playwright/test";
 
 const address = "/?phone=simulated&user=ming";
 const question = "我说： 前面有什么？";
-const answer = /^助手说： 我是本地服务，只会说照片里有什么；.*README 里有说明。$/;
+const answer = /^助手说： 我现在只能说说照片里有什么。.*请打开"导航"。$/;
 
 const openTab = (page: Page, name: string) => page.getByRole("button", { name: new RegExp(`^${name}，4之`) }).click();
 const messages = (page: Page) => page.locator("[data-message]");
@@ -16,7 +16,7 @@ test("a question is answered aloud while the answer still comes, and both stay",
   await page.keyboard.type("前面有什么？");
   await page.getByRole("button", { name: "发送" }).click();
   await page.waitForFunction(() => window.phone!.spoken.length > 0);
-  expect(await messages(page).last().textContent()).not.toContain("README");
+  expect(await messages(page).last().textContent()).not.toContain("导航");
   await expect(messages(page)).toHaveText([question, answer]);
   await expect(page.getByRole("textbox", { name: "请输入问题" })).toBeFocused();
   await expect(page.getByRole("textbox", { name: "请输入问题" })).toHaveValue("");

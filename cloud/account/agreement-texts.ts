@@ -15,7 +15,7 @@ export const agreements: readonly Agreement[] = [
     sections: [
       {
         heading: "这是测试服务",
-        text: "您现在连接的是 Kestrova 的本地测试服务。它运行在开发者自己的电脑上，只用来试用和测试，不是正式服务，也不收费。",
+        text: "您现在连接的是 Kestrova 的试用服务。它运行在开发者自己的电脑上，只用来试用和测试，不是正式服务，也不收费。",
       },
       {
         heading: "Kestrova 能做什么",
@@ -39,7 +39,7 @@ export const agreements: readonly Agreement[] = [
     sections: [
       {
         heading: "这是测试服务",
-        text: "您现在连接的是 Kestrova 的本地测试服务。您发送的内容只到运行它的那台电脑，不会再转给别人。",
+        text: "您现在连接的是 Kestrova 的试用服务。您发送的内容会到运行它的那台电脑。如果它的开发者接上了语言模型，您的问题、照片和录音也会发给那个模型，卡证照片除外。",
       },
       {
         heading: "我们会收到什么",
@@ -47,7 +47,7 @@ export const agreements: readonly Agreement[] = [
       },
       {
         heading: "我们怎么保存",
-        text: "手机号和协议的签署记录只放在内存里，测试服务一停止，就全部消失。照片、录音和对话用来生成回答，回答之后不保存。运行日志里没有手机号，也没有您发送的内容。",
+        text: "手机号和协议的签署记录只放在内存里，服务一停止，就全部消失。照片、录音和对话用来生成回答，回答之后不保存。运行日志里没有手机号，也没有您发送的内容。",
       },
       {
         heading: "手机权限",

@@ -4,6 +4,7 @@ import type { Context } from "hono";
 import { z } from "zod";
 import type { CloudEnv } from "../cloud-env.ts";
 import type { PhoneMessages } from "../desk/phone-messages.ts";
+import { isFromThisMachine } from "../desk/this-desk.ts";
 import { Refusal, codes, readJson, success } from "../envelope.ts";
 import { type Accounts, type Login, loginSeconds, maskMobile, mobileOf, tokenIn } from "./accounts.ts";
 import { type SmsCodes, cooldownSeconds } from "./sms-codes.ts";
@@ -24,17 +25,21 @@ function answerLogin(c: Context, { account, token, isFirstLogin }: Login) {
   });
 }
 
-/** A login token is "local-" and anything; one that goes on with a mobile number logs that number in. */
-function mobileOfToken(loginToken: string, phone: string): string {
-  if (!loginToken.startsWith("local-")) throw new Refusal(401, codes.loginInvalid, "登录凭证无效");
-  return /^local-(1[3-9]\d{9})(?!\d)/.exec(loginToken)?.[1] ?? mobileOf(phone);
+/**
+ * A simulated phone's login token is "local-" and anything; one that goes on with a mobile number logs that number in. Nobody has
+ * checked it, so that it counts on this machine only.
+ */
+function mobileOfToken(loginToken: string, c: Context<CloudEnv>): string {
+  if (!loginToken.startsWith("local-") || !isFromThisMachine(c))
+    throw new Refusal(401, codes.loginInvalid, "登录凭证无效");
+  return /^local-(1[3-9]\d{9})(?!\d)/.exec(loginToken)?.[1] ?? mobileOf(c.get("phone"));
 }
 
 export function login(accounts: Accounts, smsCodes: SmsCodes, messages: PhoneMessages, print: (line: string) => void) {
   return new Hono<CloudEnv>()
     .post("/auth/login", async (c) => {
       const { auth } = await readJson(c, z.object({ auth: z.object({ login_token: z.string() }) }));
-      return answerLogin(c, accounts.logIn(mobileOfToken(auth.login_token, c.get("phone"))));
+      return answerLogin(c, accounts.logIn(mobileOfToken(auth.login_token, c)));
     })
     .post("/auth/otp/request", async (c) => {
       const { mobile } = await readJson(c, z.object({ mobile: z.string() }));

@@ -163,14 +163,20 @@ test("photos wait in order, and one that was cut off costs no work", async () =>
   expect(order).toEqual([-1, -2, 0, 3]);
 });
 
-test("without a model a conversation hears once how to plug one in", async () => {
-  const chat = (content: string, history: object[] = []) =>
-    told("chat", { ...agent, history, user_prompt: { role: "user", content }, stream: true });
-  const first = await chat("讲个笑话");
-  expect(first).toMatch(/照片.*MODEL_URL/);
-  const history = [
-    { role: "user", content: "讲个笑话" },
-    { role: "assistant", content: first },
+test("without a model the chat says what it can talk about, and which page can do the rest", async () => {
+  const photos = /照片.*"识别".*"导航"/;
+  const earlier = [{ role: "user", content: [{ type: "text", text: "" }, part(cat)] }];
+  const cases: [question: string, history: object[], answer: RegExp][] = [
+    ["讲个笑话", [], photos],
+    ["今天星期几", earlier, photos],
+    ["现在几点", earlier, photos],
+    ["带我去最近的厕所", [], /^我不会带路。请打开"导航"/],
+    ["带我去最近的厕所", earlier, /^我不会带路。请打开"导航"/],
+    ["有几只猫", earlier, /^看到一只猫/],
+    ["现在能过马路吗", [], /^这要看现场/],
   ];
-  expect(await chat("天气怎么样", history)).not.toContain("MODEL_URL");
+  for (const [content, history, answer] of cases) {
+    const body = { ...agent, history, user_prompt: { role: "user", content }, stream: true };
+    expect(await told("chat", body)).toMatch(answer);
+  }
 });

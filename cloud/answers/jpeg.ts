@@ -5,6 +5,16 @@ const prefix = "data:image/jpeg;base64,";
 /** What the cameras of phones give at most, with some room. */
 const mostPixels = 4096 * 3072;
 
+/** Cameras write one scan, programs that sharpen a picture step by step a dozen. Each is decoded over the whole picture. */
+const mostScans = 100;
+const scanHead = Buffer.from([0xff, 0xda]);
+
+function hasTooManyScans(bytes: Buffer): boolean {
+  let scans = 0;
+  for (let at = bytes.indexOf(scanHead); at >= 0 && scans <= mostScans; at = bytes.indexOf(scanHead, at + 2)) scans++;
+  return scans > mostScans;
+}
+
 const fault = (what: string) => badRequest(`user_prompt.content: ${what}`);
 
 export const isPictureData = (url: string) => url.startsWith(prefix);
@@ -37,6 +47,7 @@ export function jpegBytes(url: string): Buffer {
   if (!size) throw fault("不是 JPEG 照片");
   const pixels = size.width * size.height;
   if (pixels > mostPixels) throw fault(`照片太大，宽 ${size.width}，高 ${size.height}`);
+  if (hasTooManyScans(bytes)) throw fault("照片损坏，无法打开");
   // Each block of 8 × 8 pixels takes a bit at least.
   if (pixels === 0 || bytes.length * 8 < pixels / 64) throw fault("照片损坏，无法打开");
   return bytes;

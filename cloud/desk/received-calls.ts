@@ -2,6 +2,7 @@ import type { HonoRequest, MiddlewareHandler } from "hono";
 import { z } from "zod";
 import { sizeOfPictureData } from "../answers/jpeg.ts";
 import type { CloudEnv } from "../cloud-env.ts";
+import { parseBody } from "../envelope.ts";
 import { readRecording } from "../speech/recording.ts";
 import { callName } from "./faults.ts";
 
@@ -47,8 +48,8 @@ async function readFields(request: HonoRequest): Promise<Fields> {
     return query;
   }
   const isForm = request.header("Content-Type")?.startsWith("multipart/form-data");
-  const body: unknown = await (isForm ? request.parseBody() : request.json()).catch(() => undefined);
-  return z.record(z.string(), z.unknown()).safeParse(body).data ?? {};
+  const body: unknown = await (isForm ? request.parseBody() : parseBody(request)).catch(() => undefined);
+  return typeof body === "object" && body !== null && !Array.isArray(body) ? (body as Fields) : {};
 }
 
 function historyIn({ history }: Fields): number | undefined {

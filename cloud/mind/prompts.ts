@@ -30,3 +30,14 @@ export const aboutPicture = (url: string, question: string): ModelMessage => ({
     { type: "image_url", image_url: { url } },
   ],
 });
+
+/** Picks one of the functions that the navigation has. */
+export const forWishes: ModelMessage = {
+  role: "system",
+  content: `使用者对步行导航说了一句话。只用一行 JSON 回答，选一个功能：
+{"name":"calculate_routes","destination":"他说出的地点"}，他要去一个说出了名字的地点；说了怎么去，再加上 "journey_type"："walking"、"transit" 或 "driving"。
+{"name":"search_nearby","query":"要找的一类地方"}，他要找附近的一类地方，或者他要做的事需要去那里，比如药店、厕所、餐厅。
+{"name":"get_current_location"}，他想知道自己在哪里。
+{"name":"none"}，其他的话，包括问能不能过马路、有没有车、红绿灯是什么颜色。
+地点照他说的写，不要改，不要猜。`,
+};

@@ -25,9 +25,31 @@ test.each([
   ["去年天气怎么样", undefined],
   ["给我讲个笑话", undefined],
   ["竹里站。", nearby("竹里站")],
+  ["最近的厕所在哪里", nearby("厕所")],
+  ["带我去最近的厕所", nearby("厕所")],
+  ["哪里有药店", nearby("药店")],
+  ["厕所在哪", nearby("厕所")],
+  ["我想买药", nearby("药店")],
+  ["我想上厕所", nearby("厕所")],
+  ["我饿了", nearby("餐厅")],
+  ["带我回家", routes("家")],
+  ["我要回家", routes("家")],
+  ["嗯，去云渡广场", routes("云渡广场")],
+  ["呃那个我想去云渡广场吧", routes("云渡广场")],
+  ["去云渡广场，谢谢", routes("云渡广场")],
+  ["麻烦您带我去一下云渡广场好吗？谢谢您。", routes("云渡广场")],
+  ["到人民广场要多久", routes("人民广场")],
+  ["去人民广场走路要多长时间", routes("人民广场", { journey_type: "walking" })],
+  ["人民广场离这里多远", routes("人民广场")],
+  ["送我去东门那边", routes("东门")],
+  ["去三马路", routes("三马路")],
+  ["这里是什么地方", here],
+  ["到了吗", undefined],
+  ["去过了", undefined],
+  ["煮鸡蛋要多久", undefined],
+  ["谢谢", undefined],
 ])("%s", (sentence, expected) => {
   const intent = understand(sentence, (name) => name === "竹里站");
   const call = intent.type === "function_call" ? intent.function_call : undefined;
   expect(call && { [call.name]: call.arguments }).toEqual(expected);
-  if (intent.type === "reply") expect(intent.content).toContain(sentence);
 });

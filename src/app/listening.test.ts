@@ -49,7 +49,7 @@ const speaks = async (service: VoiceInteractionService, phone: SimulatedPhone) =
 };
 
 const waysOut: Record<string, { way: Way; said?: string }> = {
-  "an answer": { way: (service) => service.startVoiceInteraction(), said: "本地测试服务听不懂" },
+  "an answer": { way: (service) => service.startVoiceInteraction(), said: "没有听懂" },
   silence: {
     way: async (service, phone) => {
       phone.setMicrophoneSound("silence");
@@ -63,7 +63,7 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
       await speaks(service, phone);
       await service.stopVoiceInteraction();
     },
-    said: "本地测试服务听不懂",
+    said: "没有听懂",
   },
   "a held button let go outside": {
     way: async (service) => {
@@ -151,7 +151,7 @@ const waysOut: Record<string, { way: Way; said?: string }> = {
       phone.interruptAudio(true);
       phone.interruptAudio(false);
     },
-    said: "本地测试服务听不懂",
+    said: "没有听懂",
   },
   "a detector that can't be loaded": {
     way: async (service) => {

@@ -7,7 +7,7 @@ import { openChat, quickAnswer, speakTo, type Chat } from "./chat-page.ts";
 const slowAnswer = { stream: { pieces: ["前面是一扇", "门。门是", "关着的", "。门上有字", "。"], pause: 250 } };
 
 const interruptions: Record<string, { interrupt: (chat: Chat) => unknown; textGoesOn?: boolean; says?: string[] }> = {
-  "a second question": { interrupt: ({ ask }) => ask("还有呢？"), says: ["我是本地服务，"] },
+  "a second question": { interrupt: ({ ask }) => ask("还有呢？"), says: ["我现在只能说说照片里有什么。"] },
   "the user begins to speak": {
     interrupt: async ({ get, phone }) => {
       // The answer gives way before there is a recording.

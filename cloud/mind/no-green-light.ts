@@ -1,0 +1,38 @@
+type Pieces = AsyncIterable<string>;
+
+/** What a picture's model says of a lamp or of the way across, whatever it was asked for: by the time it is heard it is old. */
+const leave = new RegExp(
+  [
+    "(?<!红)绿灯(?!侠)|红灯(?![笼区])|黄灯(?!泡)|小?绿人|[绿红]色(?:的)?小人",
+    "(?:红绿|信号|交通|行人)灯[^，。]{0,8}(?:[红绿黄]|允许|通行)",
+    "(?:可以|能够?|适合|安全|放心|请)[^，。]{0,6}(?:通行|[过穿][过越]?(?:马路|街|路口|斑马线|人行横道|对面))",
+    "(?:可以|能够?)(?:安全|放心|现在|直接)*地?(?:过去|通过|走)了?吧?(?:[，。！,!\\n]|$)",
+    "(?:过马路|通行|穿行)[^，。]{0,4}(?:安全|没问题)|没有(?:来往的?)?车辆?(?:经过|过来|驶来|通过|行驶)",
+  ].join("|"),
+);
+
+const instead = "能不能过马路要看现场，请用红绿灯功能，并听周围的声音。";
+
+/** An answer about a picture, part by part, in which nobody is sent into a road. */
+export async function* withoutGreenLight(pieces: Pieces): Pieces {
+  let rest = "";
+  let [isSilent, isTold] = [false, false];
+  const heard = (part: string) => {
+    const wasSilent = isSilent;
+    isSilent = (wasSilent || leave.test(part)) && !/[。！？!?\n]$/.test(part);
+    if (!wasSilent && !leave.test(part)) return part;
+    if (isTold) return "";
+    isTold = true;
+    return instead;
+  };
+  for await (const piece of pieces) {
+    rest += piece;
+    for (let end = rest.search(/[，。！？；：,!?\n]/); end >= 0; end = rest.search(/[，。！？；：,!?\n]/)) {
+      const said = heard(rest.slice(0, end + 1));
+      rest = rest.slice(end + 1);
+      if (said) yield said;
+    }
+  }
+  const said = rest && heard(rest);
+  if (said) yield said;
+}
