@@ -1,3 +1,4 @@
+import { print } from "../core/print.ts";
 import type { Platform } from "../platform/platform.ts";
 import type { StackEntry, StackObserver } from "../ui/pages/page-stack.ts";
 
@@ -10,3 +11,11 @@ export function pageTracking({ monitorKit }: Platform): StackObserver {
     didRemove: () => {},
   };
 }
+
+const logged = (change: string) => (entry: StackEntry) => print(() => `RouteEventManager: ${change} - ${entry.name}`);
+
+export const pageLog: StackObserver = {
+  didPush: logged("didPush"),
+  didPop: logged("didPop"),
+  didRemove: logged("didRemove"),
+};

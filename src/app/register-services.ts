@@ -14,13 +14,14 @@ import type { Platform } from "../platform/platform.ts";
 import { registerPositioningServices } from "../positioning/positioning-services.ts";
 import { registerSpeechServices } from "../speech/speech-services.ts";
 import { FeatureModules } from "../ui/modules/feature-modules.ts";
+import { failureVoice } from "../ui/network/failure-voice.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { registerPermissionServices } from "../ui/permissions/permission-services.ts";
 import { guestPagesKey } from "../vision/recognition/guest-pages.ts";
 import { visionModule } from "../vision/vision-module.ts";
 import { featureList } from "./feature-list.ts";
 import { floorPages } from "./floor-pages.ts";
-import { pageTracking } from "./page-tracking.ts";
+import { pageLog, pageTracking } from "./page-tracking.ts";
 
 /** Says how each service is built. Features add theirs when they open. */
 export function registerServices(registry: ServiceRegistry, platform: Platform) {
@@ -32,7 +33,10 @@ export function registerServices(registry: ServiceRegistry, platform: Platform) 
   registerConversationServices(registry, platform);
   registerAgentServices(registry);
   registerLoginServices(registry, platform);
-  registry.registerLazySingleton(PageStack, (get) => new PageStack("/main", [pageTracking(platform)], get(AppInFront)));
+  registry.registerLazySingleton(PageStack, (get) => {
+    const observers = [pageLog, pageTracking(platform), failureVoice(platform.screenReader, () => get(userSpeechKey))];
+    return new PageStack("/main", observers, get(AppInFront));
+  });
   registry.registerLazySingleton(FeatureModules, (get) => new FeatureModules(featureList, { registry, get, platform }));
   registry.registerLazySingleton(
     ShareIntentService,

@@ -6,7 +6,7 @@ import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import type { PermissionType } from "../../ui/permissions/permission-catalogue.ts";
 import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
 
-/** What the user has to read before they go on. A screen reader says it as the page opens; the others hear it from the app. */
+/** What the user has to read before they go on. */
 export class NoticePages {
   constructor(
     private readonly userAgent: UserAgent,
@@ -32,7 +32,6 @@ export class NoticePages {
 
   /** After what has come of an answer. Ends when the user has come back. */
   async tellFailure(message: string) {
-    if (!this.screenReader.isOn) this.userAgent.speakText(message);
     const closed = this.pages.open(networkErrorRoute, message);
     // Only now: the page has cut the answer off, not the user, who hears the rest of it on their return.
     if (this.screenReader.isOn) void this.userAgent.stopAll();

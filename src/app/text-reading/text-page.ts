@@ -55,9 +55,8 @@ export async function openTextPage() {
   const shown = new ShownPart(get(AppInFront));
   const tab = { shown, attach: () => () => {}, lock: () => {}, unlock: () => {}, ready: () => {} };
   const services = { assistant: get(Assistant), reader: get(ReaderAgent), camera, events: get(AppEventBusService) };
-  const { screenReader } = phone.platform;
   const kind = textScanner(get(PaddleOcrPlugin));
-  const bloc = new ScannerBloc(kind, services, { tab, pages, announcer: { announce: () => {} }, screenReader });
+  const bloc = new ScannerBloc(kind, services, { tab, pages, announcer: { announce: () => {} } });
   bloc.open();
   shown.set(true);
   await camera.initializeCamera();

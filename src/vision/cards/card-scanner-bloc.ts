@@ -9,7 +9,6 @@ import type { PageOpener } from "../../core/page-route.ts";
 import { print } from "../../core/print.ts";
 import { whileShown } from "../../core/shown.ts";
 import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
-import type { ScreenReader } from "../../platform/screen-reader.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
@@ -42,7 +41,6 @@ type Surroundings = {
   readonly tab: Tab;
   readonly pages: PageOpener;
   readonly announcer: Announcer;
-  readonly screenReader: Pick<ScreenReader, "isOn">;
 };
 
 const pageName = "card_scanner_screen";
@@ -296,8 +294,6 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
       return this.tellTrouble(message);
     }
     this.change({ ...this.state, type: "Error", exception });
-    // The page that opens says it to a screen reader. Others hear it from the app.
-    if (!this.surroundings.screenReader.isOn) this.services.userAgent.speakText(message);
     await this.surroundings.pages.open(networkErrorRoute, message);
     log(() => "从错误状态返回到 Idle 状态");
     if (this.state.type === "Error") this.backToIdle();

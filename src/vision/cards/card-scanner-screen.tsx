@@ -18,11 +18,10 @@ const action = "识别卡证";
 
 /** The whole picture is one button, which begins and ends the search for a card. */
 export function CardScannerScreen({ tab, services }: TabPageProps & { services: CardScannerServices }) {
-  const { pages, announcer, platform } = useUi();
+  const { pages, announcer } = useUi();
   const { camera } = services;
   useCamera(camera);
-  const { screenReader } = platform;
-  const bloc = useBloc(() => new CardScannerBloc(services, { tab, pages, announcer, screenReader }));
+  const bloc = useBloc(() => new CardScannerBloc(services, { tab, pages, announcer }));
   const state = useBlocState(bloc);
   useTabPage(tab, {});
   const picture = useRef<HTMLButtonElement>(null);

@@ -11,6 +11,7 @@ import { createTestSpeech } from "../../speech/output/test-speech.ts";
 import type { PermissionRequestRecord } from "../../ui/permissions/permission-request-record.ts";
 import { CardScannerBloc, type CardScannerServices } from "./card-scanner-bloc.ts";
 import type { InterpretResult } from "./image-interpretation-service.ts";
+import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 
 afterEach(() => void vi.useRealTimers());
 
@@ -202,9 +203,15 @@ async function openPage() {
       unlock: (source) => void locks.delete(source),
       ready: () => {},
     },
-    pages: { open: async (_, ...[args]) => void opened.push(args), popToFirst: () => {} },
+    pages: {
+      open: async ({ name }, ...[args]) => {
+        opened.push(args);
+        // The page that tells of a failure is heard.
+        if (name === networkErrorRoute.name) services.userAgent.speakText(String(args));
+      },
+      popToFirst: () => {},
+    },
     announcer: { announce: (text) => void announced.push(text) },
-    screenReader: { isOn: false },
   });
   bloc.open();
   onTestFinished(() => bloc.close());

@@ -11,7 +11,6 @@ import type { PageOpener } from "../../core/page-route.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { whileShown } from "../../core/shown.ts";
-import type { ScreenReader } from "../../platform/screen-reader.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../ui/tabs/tab-page.ts";
@@ -31,7 +30,6 @@ type Surroundings = {
   readonly tab: Tab;
   readonly pages: PageOpener;
   readonly announcer: Announcer;
-  readonly screenReader: Pick<ScreenReader, "isOn">;
 };
 
 const startEventInterval = 60_000;
@@ -261,15 +259,13 @@ export class ScannerBloc extends Bloc<ScannerEvent, ScannerState> implements Rea
 
   /** Says it once, and waits until the user has gone on. */
   private async fail(error: AppException) {
-    const { pages, screenReader } = this.surroundings;
+    const { pages } = this.surroundings;
     this.log(() => `发生错误: ${error.message}`);
     this.unlock();
     // Whoever has gone on or stops the scan need not hear of it.
     if (!this.isScanning || !this.state.isVisible) return;
     this.change({ type: "Error", blocks: [], status: "none" });
     const message = userMessageForException(error);
-    // The page that opens says it to a screen reader. Others hear it from the app.
-    if (!screenReader.isOn) this.services.assistant.userAgent.speakText(message);
     await pages.open(networkErrorRoute, message);
     this.log(() => "从错误状态返回到 Idle 状态");
     this.goTo("Idle");

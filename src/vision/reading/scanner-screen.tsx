@@ -17,11 +17,10 @@ type ScannerScreenProps = TabPageProps & { kind: ScannerKind; services: ScannerS
 
 /** The whole picture is one button, which begins and ends the reading of what lies under the camera. */
 export function ScannerScreen({ tab, kind, services }: ScannerScreenProps) {
-  const { pages, announcer, platform } = useUi();
+  const { pages, announcer } = useUi();
   const { camera } = services;
   useCamera(camera);
-  const { screenReader } = platform;
-  const bloc = useBloc(() => new ScannerBloc(kind, services, { tab, pages, announcer, screenReader }));
+  const bloc = useBloc(() => new ScannerBloc(kind, services, { tab, pages, announcer }));
   const { type, isVisible, blocks, status } = useBlocState(bloc);
   useTabPage(tab, {});
   const picture = useRef<HTMLButtonElement>(null);

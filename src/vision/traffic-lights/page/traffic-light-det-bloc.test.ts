@@ -101,7 +101,6 @@ async function openCrossing() {
       },
       announcer: { announce: (text: string) => void announced.push(text) },
       audioSession: { onInterruption: calls.add },
-      screenReader: { isOn: false },
     },
   );
   bloc.open();
@@ -249,7 +248,6 @@ test("a finder that can't be loaded is told once, and a tap loads it again and b
   expect(locks.size).toBe(1);
   await pass(15_000);
   expect(errors.map(({ message }) => message)).toEqual(["模型加载失败: 网络响应超时"]);
-  expect(user.now.word).toBe("模型加载失败: 网络响应超时");
   expect(locks.size).toBe(0);
   errors[0]!.close();
   await pass(5000);
@@ -273,8 +271,9 @@ test("a finder that has broken down ends the watch with a word and a page, and t
     looks.at(-1)?.reject(new Error("The worker ended"));
     await pass(1000);
   }
-  expect(user.told.slice(-2)).toEqual(["已停止", "识别中断了，刚才可能漏掉了红绿灯，请重新开始"]);
-  expect([errors.length, listeners.size]).toEqual([1, 0]);
+  expect(user.told.at(-1)).toBe("已停止");
+  expect(errors.map(({ message }) => message)).toEqual(["识别中断了，刚才可能漏掉了红绿灯，请重新开始"]);
+  expect(listeners.size).toBe(0);
   errors[0]!.close();
   await pass(40);
   tap();

@@ -7,7 +7,6 @@ import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import { whileShown } from "../../../core/shown.ts";
 import { Listeners } from "../../../platform/listeners.ts";
-import type { ScreenReader } from "../../../platform/screen-reader.ts";
 import type { AudioSession } from "../../../platform/sound/audio-session.ts";
 import { TimeLimitError, withTimeLimit } from "../../../platform/time-limit.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
@@ -38,7 +37,6 @@ type Surroundings = {
   readonly pages: PageOpener;
   readonly announcer: Announcer;
   readonly audioSession: Pick<AudioSession, "onInterruption">;
-  readonly screenReader: Pick<ScreenReader, "isOn">;
 };
 
 const pageName = "traffic_light_det_screen";
@@ -283,8 +281,6 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private tell(message: string) {
     this.change({ kind: "failed", signal: undefined });
     this.isTelling = true;
-    // The page that opens says it to a screen reader. Others hear it from the app.
-    if (!this.surroundings.screenReader.isOn) this.say(message);
     this.surroundings.pages
       .open(networkErrorRoute, message)
       .finally(() => {

@@ -40,9 +40,9 @@ const LateDebugTools = developerPart(() => import("./debug/debug-tools.tsx").the
 export function TrafficLightScreen({ tab, services }: TrafficLightScreenProps) {
   const { pages, announcer, platform } = useUi();
   const { camera, vibration } = services;
-  const { audioSession, screenReader } = platform;
+  const { audioSession } = platform;
   useCamera(camera);
-  const surroundings = { tab, pages, announcer, audioSession, screenReader };
+  const surroundings = { tab, pages, announcer, audioSession };
   const bloc = useBloc(() => new TrafficLightDetBloc(services, surroundings));
   const { kind, signal, exposureMode, effectiveExposureMode, nativeMode } = useBlocState(bloc);
   const isDeveloper = useSyncExternalStore(services.debug.subscribe, () => services.debug.developerMode);
