@@ -1,11 +1,15 @@
 import { type Point, turn } from "../../src/platform/map/engine/geometry.ts";
 import type { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
+import type { LineKind } from "../../src/platform/map/engine/map-file.ts";
 import type { HeardWalk, Step } from "./heard-walk.ts";
 import { Track } from "./track.ts";
 import { turnTowards, walkOn } from "./walkers.ts";
 
-/** A line of the map, walked one way. */
-type Path = { readonly line: number; readonly track: Track };
+/** A line of the map, walked there (0) or back (1). */
+type Path = { readonly line: number; readonly way: 0 | 1; readonly isClimb: boolean; readonly track: Track };
+/** Lines shorter than this, in metres, are only a joint. */
+const joint = 3;
+const climbs: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
 const keyOf = ([x, y]: Point) => `${x.toFixed(1)} ${y.toFixed(1)}`;
 
 /** What meets where: all that somebody can walk on without knowing where it leads. */
@@ -14,25 +18,34 @@ export class Paths {
   private readonly leaving = new Map<string, Path[]>();
 
   constructor({ network }: MapEngine) {
-    this.all = network.lines.map(({ points, cost }, line) => {
-      const both = [new Track(points), new Track(points.toReversed())].map((track) => ({ line, track }));
+    this.all = network.lines.map(({ kind, points, cost }, line) => {
+      const path = (way: 0 | 1): Path => {
+        return { line, way, isClimb: climbs.has(kind), track: new Track(way ? points.toReversed() : points) };
+      };
+      const both = [path(0), path(1)] as const;
       for (const path of cost > 0 && points.length > 1 ? both : []) {
         const start = keyOf(path.track.points[0]!);
         this.leaving.set(start, [...(this.leaving.get(start) ?? []), path]);
       }
-      return both as [Path, Path];
+      return both;
     });
   }
 
   /** Where one can go on from a junction, and how much one turns for it. */
-  from(junction: Point, heading: number, came: number) {
-    const paths = this.leaving.get(keyOf(junction)) ?? [];
-    return paths
-      .filter(({ line }) => line !== came)
-      .map((path) => ({ path, angle: turn(heading, path.track.heading(0, 12)) }));
+  from(junction: Point, heading: number, came: number): { path: Path; angle: number }[] {
+    const paths = (this.leaving.get(keyOf(junction)) ?? []).filter(({ line }) => line !== came);
+    return paths.flatMap((path) => {
+      const { track, line } = path;
+      if (track.length < joint) {
+        const beyond = (this.leaving.get(keyOf(track.points.at(-1)!)) ?? []).filter((next) => next.line !== line);
+        if (beyond.length > 0)
+          return beyond.map((next) => ({ path: next, angle: turn(heading, next.track.heading(0, 12)) }));
+      }
+      return [{ path, angle: turn(heading, track.heading(0, 12)) }];
+    });
   }
 
-  back = ({ line, track }: Path): Path => this.all[line]!.find((path) => path.track !== track)!;
+  back = ({ line, way }: Path): Path => this.all[line]![way === 0 ? 1 : 0];
 }
 
 type Wish = { readonly side: number; readonly size: number; readonly from: number; readonly until: number };
@@ -58,6 +71,8 @@ export class WalkerByWords {
   private deafUntil = -1;
   private wish: Wish | undefined;
   private ahead: { readonly side: number; readonly at: number } | undefined;
+  /** So far they look for stairs, a lift or a bridge. */
+  private climbUntil = -1;
   private junction: { readonly at: number; readonly choices: readonly Choice[] } | undefined;
 
   constructor(
@@ -116,6 +131,7 @@ export class WalkerByWords {
       this.toTurn = Number(deviation[2]) * (deviation[1] === "左" ? 1 : -1);
     } else if (text === "方向正确" && this.mode !== "walks") this.setOut();
     else if (/^(现在|进入)/.test(text) && side !== 0) this.turnSoon(text, side);
+    else if (/^(现在|进入).*(上天桥|进地下通道|阶梯|扶梯|电梯)/.test(text)) this.climbUntil = metres + 22;
     else if (/^前方\d+米/.test(text) && side !== 0) {
       this.ahead = { side, at: metres + Number(/\d+/.exec(text)![0]) };
     }
@@ -156,7 +172,8 @@ export class WalkerByWords {
     const mustTurn = !straight || Math.abs(straight.angle) > 45;
     const isExpected = this.ahead && mustTurn && Math.abs(this.ahead.at - metres) < 15;
     const expected = isExpected ? fitting(choices, { side: this.ahead!.side, size: 90 }) : undefined;
-    const next = wished ?? expected ?? straight;
+    const climb = metres <= this.climbUntil ? choices.find(({ path }) => path.isClimb) : undefined;
+    const next = climb ?? wished ?? expected ?? straight;
     if (wished) this.wish = undefined;
     if (wished) this.walk.note(`[turns by ${wished.angle.toFixed(0)}°]`);
     if (!next) this.walk.note("[turns back at a dead end]");

@@ -128,11 +128,12 @@ for (const kind of options.walker.split(",")) {
     if (walker instanceof MissingWalker) {
       if (walker.missedAt === undefined) continue;
       missed++;
-      if (walker.isNoticed) noticed.push(walker.metresAstray);
-      else
-        places.push(
-          `missed ${number}, ${error.toFixed(0)} m off: nobody notices within ${walker.metresAstray.toFixed(0)} m`,
-        );
+      const astray = walker.metresAstray;
+      if (walker.isNoticed) noticed.push(astray);
+      if (!walker.isNoticed || astray > 80) {
+        const what = walker.isNoticed ? "noticed only after" : "nobody notices within";
+        places.push(`missed ${number}, ${error.toFixed(0)} m off: ${what} ${astray.toFixed(0)} m`);
+      }
       continue;
     }
     for (const key of Object.keys(sum) as (keyof typeof sum)[]) sum[key] += chances[key];

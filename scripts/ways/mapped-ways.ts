@@ -4,7 +4,6 @@ import {
   nearestOnLine,
   distancesAlong,
   type Point,
-  turn,
   bearing,
   crossingOf,
   between,
@@ -38,7 +37,7 @@ export const middleLine = (start: Point, parts: readonly Part[]) =>
 
 /**
  * The same way as people walk it: on mapped footways as they are; along a street, whose line runs in its middle, on the
- * pavement at the side that they come from. They don't step into the roadway where a footway is drawn to its middle.
+ * pavement at the side that they go on to, or else that they come from. They don't step into the roadway where a footway is drawn to its middle.
  */
 export function pavementLine(start: Point, parts: readonly Part[], side: 1 | -1) {
   type Run = { isStreet: boolean; points: Point[]; widths: number[] };
@@ -62,11 +61,13 @@ export function pavementLine(start: Point, parts: readonly Part[], side: 1 | -1)
       last = undefined;
       return;
     }
-    const before = runs[i - 1] ? (line.findLast((at) => distance(at, run.points[0]!) > 12) ?? line[0]!) : line[0]!;
-    const [first, aside] = [run.points, Math.max(...run.widths)];
-    const offSide = turn(bearing(first[0]!, first[1]!), bearing(first[0]!, before));
-    const isClear = distance(before, first[0]!) > 3 && Math.abs(Math.sin((offSide * Math.PI) / 180)) > 0.3;
-    const paved = movedAside(run.points, run.widths, isClear ? (offSide > 0 ? 1 : -1) : side);
+    const { points, widths } = run;
+    const [first, final] = [points.slice(0, 2), points.slice(-2)];
+    const comesFrom = line.findLast((at) => distance(at, first[0]!) > 12) ?? start;
+    const goesTo = runs[i + 1]?.points.find((at) => distance(at, final[1]!) > 12);
+    const chosen = (goesTo && sideOf(goesTo, final)) ?? sideOf(comesFrom, first) ?? side;
+    const aside = Math.max(...widths);
+    const paved = withoutLoops(movedAside(points, widths, chosen));
     line = outsideOf(line.toReversed(), run.points, run.widths[0]!).toReversed();
     const from = line.at(-1) ?? start;
     const along = distancesAlong(paved);
@@ -74,7 +75,13 @@ export function pavementLine(start: Point, parts: readonly Part[], side: 1 | -1)
     line.push(...(line.length === 0 ? [start] : []), ...paved.filter((_, p) => along[p]! >= joins.along));
     last = { middle: run.points, aside };
   });
-  return new Track(withoutLoops(withoutDoubles(line)));
+  return new Track(withoutDoubles(line));
+}
+
+/** On which side of a leg a place lies; none in line with it. */
+function sideOf(place: Point, [from, to]: readonly Point[]): 1 | -1 | undefined {
+  const across = Math.sin(((bearing(from!, place) - bearing(from!, to!)) * Math.PI) / 180) * distance(from!, place);
+  return Math.abs(across) < 3 ? undefined : across > 0 ? 1 : -1;
 }
 
 /** What is left of a line from where it leaves the roadway for the first time; all of it if it never does. */

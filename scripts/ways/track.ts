@@ -3,6 +3,7 @@ import {
   distance,
   distancesAlong,
   nearestOnLine,
+  nearestOnPiece,
   type Point,
   pointAt,
   turn,
@@ -10,8 +11,11 @@ import {
 
 export type Bend = { readonly at: number; readonly angle: number };
 
-/** Whoever goes straight on at a bend is lost if, so many metres later, the line lies so far away. */
-const missed = { after: 30, away: 12 };
+/**
+ * Metres on both sides of a bend, and how far the line strays there from a straight one if somebody really turns: less where it
+ * goes on elsewhere than where it comes back to its direction.
+ */
+const turned = { reach: 30, away: 7, awayAndBack: 12, elsewhere: 45 };
 
 /** A line that somebody walks, by its metres. */
 export class Track {
@@ -47,13 +51,13 @@ export class Track {
     return found.sort((a, b) => a.at - b.at);
   }
 
-  /** The bends where whoever isn't told is lost: a step aside, as from a crossing to the pavement, is none. */
+  /** The bends where the line goes elsewhere: a step aside, as from a pavement to its crossing, is none. */
   turns(least: number) {
     return this.bends(least).filter(({ at }) => {
-      const [from, here] = [this.at(at - 12), this.at(at - 3)];
-      const far = (missed.after + 3) / (distance(from, here) || 1);
-      const astray: Point = [here[0] + (here[0] - from[0]) * far, here[1] + (here[1] - from[1]) * far];
-      return this.nearest(astray).distance > missed.away;
+      const [from, to] = [this.at(at - turned.reach), this.at(at + turned.reach)];
+      const strays = [-20, -10, -5, 0, 5, 10, 20].map((off) => nearestOnPiece(this.at(at + off), from, to).distance);
+      const goesElsewhere = Math.abs(this.turnAt(at, turned.reach, 15)) >= turned.elsewhere;
+      return Math.max(...strays) > (goesElsewhere ? turned.away : turned.awayAndBack);
     });
   }
 }
