@@ -6,7 +6,7 @@ import { Track } from "./track.ts";
 import { turnTowards, walkOn } from "./walkers.ts";
 
 /** A line of the map, walked there (0) or back (1). */
-type Path = { readonly line: number; readonly way: 0 | 1; readonly isClimb: boolean; readonly track: Track };
+type Path = { readonly line: number; readonly way: 0 | 1; readonly kind: LineKind; readonly track: Track };
 /** Lines shorter than this, in metres, are only a joint. */
 const joint = 3;
 const climbs: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
@@ -20,7 +20,7 @@ export class Paths {
   constructor({ network }: MapEngine) {
     this.all = network.lines.map(({ kind, points, cost }, line) => {
       const path = (way: 0 | 1): Path => {
-        return { line, way, isClimb: climbs.has(kind), track: new Track(way ? points.toReversed() : points) };
+        return { line, way, kind, track: new Track(way ? points.toReversed() : points) };
       };
       const both = [path(0), path(1)] as const;
       for (const path of cost > 0 && points.length > 1 ? both : []) {
@@ -166,16 +166,16 @@ export class WalkerByWords {
   private chooseAtJunction() {
     const { metres } = this.walk;
     const choices = this.choicesAhead();
-    const straight = choices.toSorted((a, b) => Math.abs(a.angle) - Math.abs(b.angle))[0];
+    const straight = choices.toSorted((a, b) => worth(a, 0) - worth(b, 0))[0];
     const wish = this.wish && metres >= this.wish.from && metres <= this.wish.until ? this.wish : undefined;
     const wished = wish && fitting(choices, wish);
     const mustTurn = !straight || Math.abs(straight.angle) > 45;
     const isExpected = this.ahead && mustTurn && Math.abs(this.ahead.at - metres) < 15;
     const expected = isExpected ? fitting(choices, { side: this.ahead!.side, size: 90 }) : undefined;
-    const climb = metres <= this.climbUntil ? choices.find(({ path }) => path.isClimb) : undefined;
+    const climb = metres <= this.climbUntil ? choices.find(({ path }) => climbs.has(path.kind)) : undefined;
     const next = climb ?? wished ?? expected ?? straight;
-    if (wished) this.wish = undefined;
-    if (wished) this.walk.note(`[turns by ${wished.angle.toFixed(0)}°]`);
+    if (next && next === wished) this.wish = undefined;
+    if (next && Math.abs(next.angle) > 35) this.walk.note(`[turns by ${next.angle.toFixed(0)}°]`);
     if (!next) this.walk.note("[turns back at a dead end]");
     this.junction = { at: metres, choices };
     [this.path, this.metres] = [next?.path ?? this.paths.back(this.path), 0];
@@ -215,10 +215,13 @@ export class WalkerByWords {
   }
 }
 
+/** Degrees off a wished turn. Nobody takes the roadway where a pavement leads the same way. */
+const worth = ({ path, angle }: Choice, size: number) =>
+  Math.abs(Math.abs(angle) - size) + (path.kind === "street" ? 25 : 0);
+
 /** The way that is meant by "left" or "slightly right". */
 function fitting(choices: readonly Choice[], { side, size }: Pick<Wish, "side" | "size">) {
-  const off = ({ angle }: Choice) => Math.abs(Math.abs(angle) - size);
   return choices
     .filter(({ angle }) => angle * side > (size < 60 ? 12 : 35) && Math.abs(angle) < 170)
-    .sort((a, b) => off(a) - off(b))[0];
+    .sort((a, b) => worth(a, size) - worth(b, size))[0];
 }
