@@ -165,3 +165,12 @@ test.each([
   expect(haversine(route.polyline.at(-1)!, at(100, end))).toBeLessThan(2);
   expect(route.steps.at(-1)!.assistantAction).toBe(words);
 });
+
+test("a turn in two halves over a crossing is told", () => {
+  const route = mapOf(
+    ["street", 16, 1, [0, 0], [0, 100]],
+    ["crossing", 3, 1, [0, 100], [20, 122]],
+    ["footway", 3, 1, [20, 122], [120, 132]],
+  );
+  expect(read(route([0, 0], [120, 132])).filter((action) => /右/.test(action)).length).toBeGreaterThan(0);
+});
