@@ -1,6 +1,7 @@
-import { distance, type Point } from "../../src/platform/map/engine/geometry.ts";
+import { bearing, distance, lineDifference, type Point, turn } from "../../src/platform/map/engine/geometry.ts";
 import type { Ground } from "./ground.ts";
 import type { Heard, HeardWalk } from "./heard-walk.ts";
+import { middleLine } from "./mapped-ways.ts";
 import { Track } from "./track.ts";
 
 /** What is counted, in the order of the table; the first lines can hurt somebody. */
@@ -64,9 +65,14 @@ export function faultsHeard(
     if (right.length === 0) note("untold", at, `${bend}, heard: ${texts(around(at, 60, 25), at)}`);
     else if (now.length === 0) note("noNow", at, `${bend}, heard: ${texts(right, at)}`);
     else {
-      const off = now.map((one) => placeOf(one) - at).reduce((a, b) => (Math.abs(b) < Math.abs(a) ? b : a));
+      const nearest = now.reduce((a, b) => (Math.abs(placeOf(b) - at) < Math.abs(placeOf(a) - at) ? b : a));
+      const off = placeOf(nearest) - at;
       if (off > 5) note("late", at, `${Math.round(off)} m, ${texts(now, at)}`);
-      if (off < -20) note("early", at, `${Math.round(-off)} m, ${texts(now, at)}`);
+      // Whoever takes the far pavement of the street that they turn into hears it before they cross that street.
+      const after = track.heading(at + 5, at + 25);
+      const crossed = ground.between(nearest.at, track.at(at));
+      const isAcross = crossed.some(({ from, to }) => lineDifference(bearing(from, to), after) < 30);
+      if (off < -20 && !isAcross) note("early", at, `${Math.round(-off)} m, ${texts(now, at)}`);
     }
   }
 
@@ -89,13 +95,17 @@ export function faultsHeard(
         (bend) => bend.at > first && bend.at < last && (bend.angle * side > 0 || Math.abs(bend.angle) > 150),
       ) ||
       (text.includes("前方移动") && slightlyBends(track, first, last, side, 12)) ||
-      (curve > 0 && slightlyBends(track, first, last + curve, side, 20));
+      (curve > 0 && [-15, 0, 15].some((off) => bow(track, at + off, curve) * side > 35));
     if (!isThere) note(isNow(one) ? "told" : "ahead", at, text);
   }
 
-  for (const { at, end, name, isMain } of ground.crossedBy(track, isRaised)) {
+  // On which pavement of a street somebody walks is their own choice: what counts is what the way itself crosses.
+  const [way] = walk.ways;
+  const line = way && walk.ways.length === 1 ? middleLine(trail[0]!.at, way.parts) : new Track([[0, 0]]);
+  for (const { at: onLine, end, name, isMain } of ground.crossedBy(line, isRaised)) {
     // Who turns onto the middle of a street hasn't crossed it.
-    const isTurnedOnto = track.bends(45).some((bend) => bend.at > at - 9 && bend.at < end + 9);
+    const isTurnedOnto = line.bends(45).some((bend) => bend.at > onLine - 9 && bend.at < end + 9);
+    const at = track.nearest(line.at(onLine)).along;
     if (!isMain || at < 12 || at > track.length - 10 || isTurnedOnto) continue;
     chances.crossings++;
     const near = around(at, 60, 4);
@@ -122,6 +132,10 @@ export function faultsHeard(
   }
   return { findings, chances };
 }
+
+/** How much the direction changes over a long curve. */
+const bow = (track: Track, from: number, metres: number) =>
+  turn(track.heading(from - 15, from), track.heading(from + metres, from + metres + 15));
 
 /** Whether the line bends to one side at all between two places. */
 function slightlyBends(track: Track, from: number, to: number, side: number, least: number) {
