@@ -9,6 +9,8 @@ import { turnTowards, walkOn } from "./walkers.ts";
 type Path = { readonly line: number; readonly way: 0 | 1; readonly kind: LineKind; readonly track: Track };
 /** Lines shorter than this, in metres, are only a joint. */
 const joint = 3;
+/** Metres from the middle of a wide street to where its pavement ends. */
+const widestPavement = 13;
 const climbs: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
 const keyOf = ([x, y]: Point) => `${x.toFixed(1)} ${y.toFixed(1)}`;
 
@@ -16,8 +18,10 @@ const keyOf = ([x, y]: Point) => `${x.toFixed(1)} ${y.toFixed(1)}`;
 export class Paths {
   readonly all: readonly (readonly [Path, Path])[];
   private readonly leaving = new Map<string, Path[]>();
+  private readonly walkable: ReadonlySet<number>;
 
   constructor({ network }: MapEngine) {
+    this.walkable = new Set(network.lines.flatMap(({ cost }, line) => (cost > 0 ? [line] : [])));
     this.all = network.lines.map(({ kind, points, cost }, line) => {
       const path = (way: 0 | 1): Path => {
         return { line, way, kind, track: new Track(way ? points.toReversed() : points) };
@@ -43,6 +47,19 @@ export class Paths {
       }
       return [{ path, angle: turn(heading, track.heading(0, 12)) }];
     });
+  }
+
+  /** A way close by that leads where the phone points: from the roadway to an alley that begins at the pavement. */
+  beside(at: Point, facing: number) {
+    for (const path of this.all.flat()) {
+      const { track, kind } = path;
+      const { along, distance } = track.nearest(at);
+      const leads = track.length - along > 5 && Math.abs(turn(track.heading(along, along + 10), facing)) < 40;
+      if (leads && distance < widestPavement && this.walkable.has(path.line) && !climbs.has(kind)) {
+        return { path, metres: along };
+      }
+    }
+    return undefined;
   }
 
   back = ({ line, way }: Path): Path => this.all[line]![way === 0 ? 1 : 0];
@@ -205,6 +222,11 @@ export class WalkerByWords {
     ];
     const best = choices.reduce((a, b) => (b.off < a.off ? b : a));
     [this.mode, this.standing] = ["walks", 0];
+    const beside = best.off > 50 && this.hasWalked ? paths.beside(walk.phone.at, facing) : undefined;
+    if (beside) {
+      [this.path, this.metres] = [beside.path, beside.metres];
+      return walk.note("[finds a way beside them]");
+    }
     if (best.off > 50 && this.hasWalked) {
       this.deafUntil = walk.metres + 15;
       return walk.note("[no way there, goes on]");
