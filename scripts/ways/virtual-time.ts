@@ -42,6 +42,11 @@ export class VirtualTime {
     Object.assign(globalThis, { reportError: (error: unknown) => console.error(error) });
   }
 
+  /** Ends all that still waits. */
+  clear() {
+    this.timers.clear();
+  }
+
   async pass(milliseconds: number) {
     const end = this.now + milliseconds;
     for (;;) {

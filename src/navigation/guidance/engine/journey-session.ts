@@ -175,7 +175,8 @@ export class JourneySession {
     walk.arrive();
     this.neighbours.mode.reachEnd(this);
     const next = this.journey.path.segments[this.index + 1];
-    if (!next) return this.arrive();
+    // Who says so themselves may stand on either side.
+    if (!next) return this.arrive(force ? undefined : walk.sideOfGoal);
     if (next.type === "walking") return this.completeSegment(this.index);
     const stationName = next.transit?.departureStop.name;
     if (stationName) this.tell({ type: "walkingSegmentArrived", stationName });
@@ -335,11 +336,11 @@ export class JourneySession {
     this.tell({ type: "transitTransfer", dist, lineName: next?.lineName, direction, segment: where });
   }
 
-  private arrive() {
+  private arrive(stepText?: string) {
     if (this.isOver) return;
     this.neighbours.mode.arrive(this);
     this.publishEnd("Navigation.Arrived");
-    this.tell({ type: "journeyArrived" });
+    this.tell({ type: "journeyArrived", stepText });
   }
 
   /** True until the next leg begins. */

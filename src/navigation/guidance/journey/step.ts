@@ -40,6 +40,8 @@ export type Step = {
   readonly links?: readonly Link[] | undefined;
   /** The map SDK's number for what follows the step. */
   readonly iconType?: number | undefined;
+  /** What the map SDK adds to the action, as that the goal lies across a road. */
+  readonly assistantAction?: string | undefined;
 };
 
 export const printStep = ({ action, distance, instruction }: Step) =>

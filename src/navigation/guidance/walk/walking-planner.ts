@@ -189,6 +189,12 @@ export class WalkingPlanner implements SegmentPlanner {
     if (type === "calibrationHint") this.calibration.sentenceEnded();
   }
 
+  /** What the map SDK says of the road between the way's end and the goal: where one stands at the end, nobody knows. */
+  get sideOfGoal() {
+    const text = this.segment?.steps.at(-1)?.assistantAction;
+    return text?.startsWith("目的地在") ? text : undefined;
+  }
+
   presentInstruction(): GuidanceCommand | undefined {
     const command = {
       preparing: () => undefined,

@@ -31,6 +31,7 @@ const stepSchema = z
     instruction: text,
     road: text,
     action: text,
+    assistantAction: text,
     polyline: z.array(pointSchema).nullish(),
   })
   .transform(({ links, distance, length, duration = 0, instruction = "", action, polyline, ...step }): Step => ({

@@ -75,7 +75,13 @@ export function wordingOf(command: GuidanceCommand, place: PlaceOnJourney): Word
     case "journeyArrived": {
       const { destinationName: goal } = journey;
       const shown = `已到达目的地\n${goal}`;
-      return as("arrival", "nav_arrival", "critical", () => `您已到达目的地，${goal}`, arrival(shown));
+      return as(
+        "arrival",
+        "nav_arrival",
+        "critical",
+        ({ stepText }) => `您已到达目的地，${goal}${stepText ? `，${stepText}` : ""}`,
+        arrival(shown),
+      );
     }
     case "walkingSegmentArrived": {
       const { stationName } = command;

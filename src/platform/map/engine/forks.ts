@@ -36,11 +36,17 @@ export function forksOf(
 /** The turns of the straightened way by the metres where they lie: its sharp corners, and its bends at forks. */
 export function turnsOf(way: readonly Vertex[], forks: readonly { at: number; angle: number }[]): Map<number, number> {
   const turns = new Map<number, number>();
-  for (let i = 1; i < way.length - 1; i++) {
-    const { at, along } = way[i]!;
-    const angle = turn(bearing(way[i - 1]!.at, at), bearing(at, way[i + 1]!.at));
+  const bends = way.slice(1, -1).map(({ at, along }, i) => {
+    return { along, angle: turn(bearing(way[i]!.at, at), bearing(at, way[i + 2]!.at)) };
+  });
+  bends.forEach(({ along, angle }, i) => {
     const forksHere = forks.some((fork) => Math.abs(fork.at - along) < reach && fork.angle * angle > 0);
-    if (Math.abs(angle) >= (forksHere ? rules.fork - 3 : rules.turn)) turns.set(along, angle);
-  }
+    const isHalf = [bends[i - 1], bends[i + 1]].some(
+      (other) =>
+        other && Math.abs(other.along - along) < rules.halvesApart && other.angle * Math.sign(angle) >= rules.halfTurn,
+    );
+    const least = forksHere ? rules.fork - 3 : isHalf ? rules.halfTurn : rules.turn;
+    if (Math.abs(angle) >= least) turns.set(along, angle);
+  });
   return turns;
 }

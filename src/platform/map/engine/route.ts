@@ -6,6 +6,8 @@ export type RouteLink = {
   roadName: string;
   hasTrafficLight: boolean;
   formWay: number;
+  /** Of the street that it runs along, in metres: the line runs in its middle. */
+  width: number;
 };
 export type RouteStep = {
   instruction: string;

@@ -1,0 +1,249 @@
+import { type Point, turn } from "../../src/platform/map/engine/geometry.ts";
+import type { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
+import type { LineKind } from "../../src/platform/map/engine/map-file.ts";
+import type { HeardWalk, Step } from "./heard-walk.ts";
+import { Track } from "./track.ts";
+import { turnTowards, walkOn } from "./walkers.ts";
+
+/** A line of the map, walked there (0) or back (1). */
+type Path = { readonly line: number; readonly way: 0 | 1; readonly kind: LineKind; readonly track: Track };
+/** Lines shorter than this, in metres, are only a joint. */
+const joint = 3;
+/** Metres from the middle of a wide street to where its pavement ends. */
+const widestPavement = 13;
+const climbs: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
+const keyOf = ([x, y]: Point) => `${x.toFixed(1)} ${y.toFixed(1)}`;
+
+/** What meets where: all that somebody can walk on without knowing where it leads. */
+export class Paths {
+  readonly all: readonly (readonly [Path, Path])[];
+  private readonly leaving = new Map<string, Path[]>();
+  private readonly walkable: ReadonlySet<number>;
+
+  constructor({ network }: MapEngine) {
+    this.walkable = new Set(network.lines.flatMap(({ cost }, line) => (cost > 0 ? [line] : [])));
+    this.all = network.lines.map(({ kind, points, cost }, line) => {
+      const path = (way: 0 | 1): Path => {
+        return { line, way, kind, track: new Track(way ? points.toReversed() : points) };
+      };
+      const both = [path(0), path(1)] as const;
+      for (const path of cost > 0 && points.length > 1 ? both : []) {
+        const start = keyOf(path.track.points[0]!);
+        this.leaving.set(start, [...(this.leaving.get(start) ?? []), path]);
+      }
+      return both;
+    });
+  }
+
+  /** Where one can go on from a junction, and how much one turns for it. */
+  from(junction: Point, heading: number, came: number): { path: Path; angle: number }[] {
+    const paths = (this.leaving.get(keyOf(junction)) ?? []).filter(({ line }) => line !== came);
+    return paths.flatMap((path) => {
+      const { track, line } = path;
+      if (track.length < joint) {
+        const beyond = (this.leaving.get(keyOf(track.points.at(-1)!)) ?? []).filter((next) => next.line !== line);
+        if (beyond.length > 0)
+          return beyond.map((next) => ({ path: next, angle: turn(heading, next.track.heading(0, 12)) }));
+      }
+      return [{ path, angle: turn(heading, track.heading(0, 12)) }];
+    });
+  }
+
+  /** A way close by that leads where the phone points: from the roadway to an alley that begins at the pavement. */
+  beside(at: Point, facing: number) {
+    for (const path of this.all.flat()) {
+      const { track, kind } = path;
+      const { along, distance } = track.nearest(at);
+      const leads = track.length - along > 5 && Math.abs(turn(track.heading(along, along + 10), facing)) < 40;
+      if (leads && distance < widestPavement && this.walkable.has(path.line) && !climbs.has(kind)) {
+        return { path, metres: along };
+      }
+    }
+    return undefined;
+  }
+
+  back = ({ line, way }: Path): Path => this.all[line]![way === 0 ? 1 : 0];
+}
+
+type Wish = { readonly side: number; readonly size: number; readonly from: number; readonly until: number };
+type Choice = ReturnType<Paths["from"]>[number];
+
+const directions: Readonly<Record<string, number>> = {
+  ...{ 正前方: 0, 右前方: 45, 右方: 90, 右后方: 135, 正后方: 180, 左后方: -135, 左方: -90, 左前方: -45 },
+};
+/** Seconds that somebody stands and turns before they try their luck. */
+const patience = { first: 25, later: 14 };
+
+/** Knows nothing but what they hear: goes straight on along whatever they are on, until they are told to turn. */
+export class WalkerByWords {
+  deviations = 0;
+  private path: Path;
+  private metres: number;
+  private mode: "stands" | "turns" | "walks" = "stands";
+  private standing = 0;
+  private toTurn = 0;
+  private understood = 0;
+  private hasWalked = false;
+  /** After so many metres they listen to "方向偏…" again: there was no way there. */
+  private deafUntil = -1;
+  private wish: Wish | undefined;
+  private ahead: { readonly side: number; readonly at: number } | undefined;
+  /** So far they look for stairs, a lift or a bridge. */
+  private climbUntil = -1;
+  private junction: { readonly at: number; readonly choices: readonly Choice[] } | undefined;
+
+  constructor(
+    private readonly walk: HeardWalk,
+    private readonly paths: Paths,
+    start: { readonly line: number; readonly along: number },
+    private readonly pace: number,
+  ) {
+    [this.path, this.metres] = [paths.all[start.line]![0], start.along];
+    walk.phone.at = this.path.track.at(this.metres);
+  }
+
+  step: Step = (seconds) => {
+    const { walk } = this;
+    const { phone } = walk;
+    phone.pace = 0;
+    this.listen();
+    if (walk.hasArrived || walk.ways.length === 0) return;
+    if (this.mode !== "walks") return this.stand(seconds);
+    this.metres += this.pace * seconds;
+    if (this.metres >= this.path.track.length) this.chooseAtJunction();
+    walkOn(walk, this.path.track, this.metres, this.pace);
+    turnTowards(walk, phone.course, 90 * seconds);
+  };
+
+  private stand(seconds: number) {
+    const { phone } = this.walk;
+    this.standing += seconds;
+    if (this.mode === "turns") {
+      const part = Math.max(-45 * seconds, Math.min(45 * seconds, this.toTurn));
+      this.toTurn -= part;
+      phone.course = phone.facing = (phone.facing + part + 360) % 360;
+    }
+    if (this.standing > (this.hasWalked ? patience.later : patience.first)) this.setOut();
+  }
+
+  private listen() {
+    for (; this.understood < this.walk.heard.length; this.understood++) {
+      this.understand(this.walk.heard[this.understood]!.text);
+    }
+  }
+
+  private understand(text: string) {
+    const { metres } = this.walk;
+    const side = text.includes("向左") ? -1 : text.includes("向右") ? 1 : 0;
+    const deviation = /偏([左右])(\d+)度/.exec(text);
+    if (/^开始导航|重新规划路线/.test(text)) {
+      this.stop("turns");
+      this.toTurn = directions[/向([正左右][前后]?方)出发/.exec(text)?.[1] ?? ""] ?? 0;
+      this.wish = this.ahead = undefined;
+    } else if (text.includes("偏离路线")) this.stop("stands");
+    else if (deviation) {
+      if (this.mode === "walks") this.deviations++;
+      if (this.mode === "walks" && metres < this.deafUntil) return;
+      if (this.mode === "walks") this.stop("turns");
+      this.toTurn = Number(deviation[2]) * (deviation[1] === "左" ? 1 : -1);
+    } else if (text === "方向正确" && this.mode !== "walks") this.setOut();
+    else if (/^(现在|进入)/.test(text) && side !== 0) this.turnSoon(text, side);
+    else if (/^(现在|进入).*(上天桥|进地下通道|阶梯|扶梯|电梯)/.test(text)) this.climbUntil = metres + 22;
+    else if (/^前方\d+米/.test(text) && side !== 0) {
+      this.ahead = { side, at: metres + Number(/\d+/.exec(text)![0]) };
+    }
+  }
+
+  private stop(mode: "stands" | "turns") {
+    [this.mode, this.standing] = [mode, 0];
+  }
+
+  private turnSoon(text: string, side: number) {
+    const { metres } = this.walk;
+    const isLater = text.includes("路口后") || text.includes("过马路后");
+    const wish = { side, size: text.includes("前方移动") ? 40 : 90 };
+    this.wish = { ...wish, from: metres + (isLater ? 8 : -1), until: metres + (isLater ? 60 : 22) };
+    this.ahead = undefined;
+    const { junction, path } = this;
+    if (isLater || this.mode !== "walks" || !junction || metres - junction.at > 12) return;
+    // The corner lies just behind them, unless the next one fits as well.
+    const passed = fitting(junction.choices, wish);
+    if (!passed || passed.path === path) return;
+    const isNextNear = path.track.length - this.metres < 10 && fitting(this.choicesAhead(), wish);
+    if (isNextNear) return;
+    this.walk.note("[goes back to the corner]");
+    [this.path, this.metres, this.wish, this.junction] = [passed.path, 0, undefined, undefined];
+  }
+
+  private choicesAhead() {
+    const { track, line } = this.path;
+    return this.paths.from(track.at(track.length), track.heading(track.length - 12, track.length), line);
+  }
+
+  private chooseAtJunction() {
+    const { metres } = this.walk;
+    const choices = this.choicesAhead();
+    const straight = choices.toSorted((a, b) => worth(a, 0) - worth(b, 0))[0];
+    const wish = this.wish && metres >= this.wish.from && metres <= this.wish.until ? this.wish : undefined;
+    const wished = wish && fitting(choices, wish);
+    const mustTurn = !straight || Math.abs(straight.angle) > 45;
+    const isExpected = this.ahead && mustTurn && Math.abs(this.ahead.at - metres) < 15;
+    const expected = isExpected ? fitting(choices, { side: this.ahead!.side, size: 90 }) : undefined;
+    const climb = metres <= this.climbUntil ? choices.find(({ path }) => climbs.has(path.kind)) : undefined;
+    const next = climb ?? wished ?? expected ?? straight;
+    if (next && next === wished) this.wish = undefined;
+    if (next && Math.abs(next.angle) > 35) this.walk.note(`[turns by ${next.angle.toFixed(0)}°]`);
+    if (!next) this.walk.note("[turns back at a dead end]");
+    this.junction = { at: metres, choices };
+    [this.path, this.metres] = [next?.path ?? this.paths.back(this.path), 0];
+  }
+
+  /** Along whatever leads best where the phone points. */
+  private setOut() {
+    const { walk, path, metres, paths } = this;
+    const { facing } = walk.phone;
+    const { track } = path;
+    const off = (heading: number) => Math.abs(turn(heading, facing));
+    const choices = [
+      { path, metres, off: off(track.heading(metres, metres + 10)) + (metres > track.length - 1 ? 90 : 0) },
+      {
+        ...{ path: paths.back(path), metres: track.length - metres },
+        off: off(track.heading(metres, Math.max(0, metres - 10))) + (metres < 1 ? 90 : 0),
+      },
+      ...[0, track.length]
+        .filter((end) => Math.abs(end - metres) < 12)
+        .flatMap((end) =>
+          paths.from(track.at(end), facing, path.line).map(({ path: other, angle }) => ({
+            path: other,
+            metres: 0,
+            off: Math.abs(angle) + Math.abs(end - metres),
+          })),
+        ),
+    ];
+    const best = choices.reduce((a, b) => (b.off < a.off ? b : a));
+    [this.mode, this.standing] = ["walks", 0];
+    const beside = best.off > 50 && this.hasWalked ? paths.beside(walk.phone.at, facing) : undefined;
+    if (beside) {
+      [this.path, this.metres] = [beside.path, beside.metres];
+      return walk.note("[finds a way beside them]");
+    }
+    if (best.off > 50 && this.hasWalked) {
+      this.deafUntil = walk.metres + 15;
+      return walk.note("[no way there, goes on]");
+    }
+    this.hasWalked = true;
+    [this.path, this.metres] = [best.path, best.metres];
+    walk.note(`[sets out, ${best.off.toFixed(0)}° off]`);
+  }
+}
+
+/** Degrees off a wished turn. Nobody takes the roadway where a pavement leads the same way. */
+const worth = ({ path, angle }: Choice, size: number) =>
+  Math.abs(Math.abs(angle) - size) + (path.kind === "street" ? 25 : 0);
+
+/** The way that is meant by "left" or "slightly right". */
+function fitting(choices: readonly Choice[], { side, size }: Pick<Wish, "side" | "size">) {
+  return choices
+    .filter(({ angle }) => angle * side > (size < 60 ? 12 : 35) && Math.abs(angle) < 170)
+    .sort((a, b) => worth(a, size) - worth(b, size))[0];
+}

@@ -1,0 +1,129 @@
+import {
+  distance,
+  type LatLng,
+  nearestOnLine,
+  distancesAlong,
+  type Point,
+  bearing,
+  crossingOf,
+  between,
+} from "../../src/platform/map/engine/geometry.ts";
+import type { MapEngine, RouteWish } from "../../src/platform/map/engine/map-engine.ts";
+import type { Part } from "../../src/platform/map/engine/network.ts";
+import type { Route } from "../../src/platform/map/engine/route.ts";
+import { Track } from "./track.ts";
+
+/** A way as the app has it, and the mapped lines behind it. */
+export type MappedWay = { readonly route: Route; readonly parts: readonly Part[] };
+
+/** Plans as the app does, and remembers which mapped lines became the way: those are what people walk on. */
+export function planMappedWays(map: MapEngine) {
+  const { network } = map;
+  const findSome = network.findSome.bind(network);
+  let found: Part[][] = [];
+  network.findSome = (...args) => (found = findSome(...args));
+  return (from: LatLng, to: LatLng, wish: RouteWish): MappedWay | undefined => {
+    const [route] = map.routes(from, to, wish);
+    return route && { route, parts: found[0]! };
+  };
+}
+
+const isStreet = ({ line }: Part) => line.kind === "street" && line.level === 0;
+/** Metres from a street's kerb to who walks beside it. */
+const fromKerb = 1;
+
+export const middleLine = (start: Point, parts: readonly Part[]) =>
+  new Track(withoutDoubles([start, ...parts.flatMap(({ points }) => points)]));
+
+/**
+ * The same way as people walk it: on mapped footways as they are; along a street, whose line runs in its middle, on the
+ * pavement at the side that they go on to, or else that they come from. They don't step into the roadway where a footway is drawn to its middle.
+ */
+export function pavementLine(start: Point, parts: readonly Part[], side: 1 | -1) {
+  type Run = { isStreet: boolean; points: Point[]; widths: number[] };
+  const runs: Run[] = [];
+  for (const part of parts) {
+    let run = runs.at(-1);
+    if (run?.isStreet !== isStreet(part)) runs.push((run = { isStreet: isStreet(part), points: [], widths: [] }));
+    for (const point of part.points) {
+      if (run.points.length > 0 && distance(run.points.at(-1)!, point) < 0.05) continue;
+      if (run.points.length > 0) run.widths.push(part.line.width / 2 + fromKerb);
+      run.points.push(point);
+    }
+  }
+  let line: Point[] = [start];
+  let last: { middle: readonly Point[]; aside: number } | undefined;
+  runs.forEach((run, i) => {
+    if (run.points.length < 2) return;
+    if (!run.isStreet) {
+      const outside = last ? outsideOf(run.points, last.middle, last.aside) : run.points;
+      line.push(...outside);
+      last = undefined;
+      return;
+    }
+    const { points, widths } = run;
+    const [first, final] = [points.slice(0, 2), points.slice(-2)];
+    const comesFrom = line.findLast((at) => distance(at, first[0]!) > 12) ?? start;
+    const goesTo = runs[i + 1]?.points.find((at) => distance(at, final[1]!) > 12);
+    const chosen = (goesTo && sideOf(goesTo, final)) ?? sideOf(comesFrom, first) ?? side;
+    const aside = Math.max(...widths);
+    const paved = withoutLoops(movedAside(points, widths, chosen));
+    line = outsideOf(line.toReversed(), run.points, run.widths[0]!).toReversed();
+    const from = line.at(-1) ?? start;
+    const along = distancesAlong(paved);
+    const joins = nearestOnLine(from, paved, along, { to: 40 });
+    line.push(...(line.length === 0 ? [start] : []), ...paved.filter((_, p) => along[p]! >= joins.along));
+    last = { middle: run.points, aside };
+  });
+  return new Track(withoutDoubles(line));
+}
+
+/** On which side of a leg a place lies; none in line with it. */
+function sideOf(place: Point, [from, to]: readonly Point[]): 1 | -1 | undefined {
+  const across = Math.sin(((bearing(from!, place) - bearing(from!, to!)) * Math.PI) / 180) * distance(from!, place);
+  return Math.abs(across) < 3 ? undefined : across > 0 ? 1 : -1;
+}
+
+/** What is left of a line from where it leaves the roadway for the first time; all of it if it never does. */
+function outsideOf(points: readonly Point[], middle: readonly Point[], aside: number): Point[] {
+  const along = distancesAlong(middle);
+  const away = (point: Point) => nearestOnLine(point, middle, along).distance;
+  const first = points.findIndex((point) => away(point) >= aside);
+  if (first <= 0) return [...points];
+  const [inner, outer] = [points[first - 1]!, points[first]!];
+  const [from, to] = [away(inner), away(outer)];
+  return [between(inner, outer, (aside - from) / (to - from || 1)), ...points.slice(first)];
+}
+
+/** A line so far to its right (1) or left (-1), each leg by its own width. */
+function movedAside(points: readonly Point[], widths: readonly number[], side: 1 | -1): Point[] {
+  const rights = points.slice(1).map((to, i): Point => {
+    const length = distance(points[i]!, to);
+    return [((to[1] - points[i]![1]) / length) * side, ((points[i]![0] - to[0]) / length) * side];
+  });
+  return points.map(([x, y], i) => {
+    const [a, b] = [rights[Math.max(0, i - 1)]!, rights[Math.min(i, rights.length - 1)]!];
+    const [wide, next] = [widths[Math.max(0, i - 1)]!, widths[Math.min(i, widths.length - 1)]!];
+    const cross = a[0] * b[1] - a[1] * b[0];
+    if (Math.abs(cross) < 0.3) return [x + (a[0] * wide + b[0] * next) / 2, y + (a[1] * wide + b[1] * next) / 2];
+    return [x + (wide * b[1] - next * a[1]) / cross, y + (next * a[0] - wide * b[0]) / cross];
+  });
+}
+
+const withoutDoubles = (points: readonly Point[]) =>
+  points.filter((point, i) => i === 0 || distance(point, points[i - 1]!) > 0.05);
+
+/** Where the inner side of a corner would be walked twice, one goes across. */
+function withoutLoops(line: readonly Point[]): Point[] {
+  const points = [...line];
+  for (let i = 0; i < points.length - 3; i++) {
+    let walked = 0;
+    for (let j = i + 2; j < points.length - 1 && walked < 60; j++) {
+      walked += distance(points[j - 1]!, points[j]!);
+      const [a, b] = [points[i]!, points[i + 1]!];
+      const met = crossingOf(a, b, points[j]!, points[j + 1]!);
+      if (met) points.splice(i + 1, j - i, between(a, b, met.first));
+    }
+  }
+  return points;
+}
