@@ -43,7 +43,7 @@ export default defineConfig({
           },
         },
       },
-      { test: { name: "cloud", include: ["cloud/**/*.test.ts"] } },
+      { test: { name: "cloud", include: ["{cloud,scripts}/**/*.test.ts"] } },
       // They run the built package: scripts/android/test-package.mjs builds it first.
       ...(process.env["ANDROID_PACKAGE"]
         ? [{ test: { name: "android", include: ["android/**/*.test.ts"], testTimeout: patience * 4 } }]

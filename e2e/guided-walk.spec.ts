@@ -74,3 +74,35 @@ test("a login that runs out takes nobody's guide away: its user hears of it once
   await hears(page, "导航已结束");
   await expect(page.getByRole("log")).toContainText("登录已过期，请重新登录");
 });
+
+test("where the user was is never told, kept or set out from as where they are", async ({ page }) => {
+  test.slow();
+  // The way was planned while the phone believed itself elsewhere.
+  await setOut(page, () => window.phone!.setPosition({ latitude: 31.1969, longitude: 120.1235, accuracy: 5 }));
+  await hears(page, /开始导航，全程|已为您重新规划路线/);
+  await expect.poll(() => walk(page)).toBe(true);
+  await hears(page, "方向正确");
+  expect((await heard(page)).join("\n")).not.toContain("出发点在");
+
+  await page.evaluate(() => {
+    window.phone!.walker.hasSatellites = false;
+    window.phone!.setPosition({ latitude: 31.195, longitude: 120.115 });
+    window.phone!.spoken.length = 0;
+  });
+  const keep = page.getByRole("button", { name: "收藏当前位置" });
+  await expect(async () => {
+    await keep.click();
+    // The last position still counts for a moment.
+    if (await page.getByRole("textbox").isVisible()) await page.evaluate(() => window.phone!.pressBack());
+    expect((await heard(page)).join("\n")).toContain("正在获取位置，请稍候");
+  }).toPass();
+  await hears(page, "无法获取当前位置");
+  await page.getByRole("button", { name: "我的位置" }).click();
+  await page.evaluate(() => (window.phone!.walker.hasSatellites = true));
+  await hears(page, /当前位于听荷路.*附近/);
+  expect((await heard(page)).join("\n")).not.toContain("溪桥大道");
+  await keep.click();
+  await page.getByRole("textbox").fill("树下的长椅");
+  await page.getByRole("button", { name: "保存" }).click();
+  await expect(page.getByRole("button", { name: "已收藏当前位置" })).toBeVisible();
+});

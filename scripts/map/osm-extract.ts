@@ -2,6 +2,7 @@ import { createReadStream } from "node:fs";
 import { createGunzip } from "node:zlib";
 import { SaxesParser } from "saxes";
 import type { LatLng } from "../../src/platform/map/engine/geometry.ts";
+import { Unusable } from "./unusable.ts";
 
 export type Tags = Record<string, string>;
 export type OsmNode<At> = { at: At; tags?: Tags };
@@ -17,8 +18,32 @@ export type Extract<At> = {
   relations: OsmRelation[];
 };
 
+const faults: Readonly<Record<string, string>> = {
+  ENOENT: "isn't there",
+  EACCES: "may not be read",
+  EISDIR: "is a folder",
+  Z_BUF_ERROR: "ends too early: download it again",
+  Z_DATA_ERROR: "isn't packed with gzip, whatever its name says",
+};
+
 /** Reads an OpenStreetMap extract in XML, packed or not. */
 export async function readExtract(path: string): Promise<Extract<LatLng>> {
+  if (path.endsWith(".pbf")) throw new Unusable(`${path} is in the PBF form: an extract in XML (.osm) is needed.`);
+  let isExtract = false;
+  try {
+    return await parseExtract(path, () => (isExtract = true));
+  } catch (error) {
+    if (error instanceof Unusable) throw error;
+    const fault = faults[(error as NodeJS.ErrnoException).code ?? ""];
+    if (fault) throw new Unusable(`${path} ${fault}.`);
+    // What is left are the parser's complaints.
+    throw new Unusable(
+      isExtract ? `${path} is damaged or ends too early: download it again.` : `${path} is no OpenStreetMap extract.`,
+    );
+  }
+}
+
+async function parseExtract(path: string, onRoot: () => void): Promise<Extract<LatLng>> {
   const extract: Extract<LatLng> = {
     generator: "",
     bounds: undefined,
@@ -30,7 +55,11 @@ export async function readExtract(path: string): Promise<Extract<LatLng>> {
   let refs: string[] = [];
   let members: OsmRelation["members"] = [];
   const parser = new SaxesParser();
+  let hasRoot = false;
   parser.on("opentag", ({ name, attributes: is }) => {
+    if (!hasRoot && name !== "osm") throw new Unusable(`${path} is no OpenStreetMap extract.`);
+    if (!hasRoot) onRoot();
+    hasRoot = true;
     if (name === "tag") tags[is["k"]!] = is["v"]!;
     else if (name === "nd") refs.push(is["ref"]!);
     else if (name === "member") members.push({ type: is["type"]!, ref: is["ref"]!, role: is["role"]! });

@@ -24,7 +24,7 @@ async function showPreviews() {
   };
   const services = {
     maps: new NativeMapOperations(phone.platform.channels),
-    provider: { lastLocation: undefined, onLocation: listen },
+    provider: { here: undefined, onLocation: listen },
     compass: { heading: 0, onHeading: listen },
   };
   const Overview = () => (

@@ -206,3 +206,19 @@ test("each reason for having no positions is told once and in time; the last one
   fix(2);
   expect(provider.trouble).toBeUndefined();
 });
+
+test("where the user was a while ago isn't where they are, except for who has put themselves there at a desk", async () => {
+  const { provider, fix } = start();
+  fix(0, { speed: 1.4 });
+  expect(provider.here).toBe(provider.lastLocation);
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect([provider.here, provider.lastLocation?.lat]).toEqual([undefined, 31]);
+  // Guidance hears of the next position first: the address is still the old one.
+  provider.enableNavigationMode();
+  provider.emitNavigationFallbackPosition({ ...positionAt(900), road: "", timestamp: new Date() });
+  expect(provider.here).toBeUndefined();
+  provider.enableSimulationMode();
+  provider.applySimulatedLocation(positionAt(50, { timestamp: Date.now() }));
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(provider.here?.lat).toBe(at(50).latitude);
+});

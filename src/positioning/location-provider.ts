@@ -6,6 +6,7 @@ import { Listeners } from "../platform/listeners.ts";
 import { withTimeLimit } from "../platform/time-limit.ts";
 import type { AmapNativeService } from "./amap-native-service.ts";
 import { ContinuousLocation } from "./continuous-location.ts";
+import { isFixOfNow } from "./counts-as-here.ts";
 import { distanceTo } from "./distance-and-bearing.ts";
 import { addressOf, isWithinReach, pointOf, withAddress, type KnownAddress } from "./known-address.ts";
 import { parseMapSdkLocation, type LocationData, type RouteAttachedLocation } from "./map-sdk/location-data.ts";
@@ -23,9 +24,8 @@ const nameOf = ({ poiName, address }: LocationData) => poiName || address;
 
 /** Where the user is: the one source for the whole app. What it tells is never newer, nearer or more exact than the fix. */
 export class LocationProvider {
+  /** Perhaps of an hour ago: whoever tells, keeps or plans from a place takes `here`. */
   lastLocation: LocationData | undefined;
-  /** Since when the phone has been looking for itself without a break, in milliseconds since the epoch. */
-  runningSince: number | undefined;
   private readonly locations = new Listeners<LocationData>();
   private readonly troubles = new Listeners<PlatformError>();
   private readonly device: ContinuousLocation;
@@ -46,7 +46,6 @@ export class LocationProvider {
       amap,
       app,
       onRunning: (isRunning) => {
-        this.runningSince = isRunning ? Date.now() : undefined;
         log(() => (isRunning ? `已启动持续定位 (${this.wish.describe()})` : "已停止持续定位"));
       },
       onTrouble: (trouble) => {
@@ -60,6 +59,13 @@ export class LocationProvider {
   /** Why there are no positions at present, while they are wanted. */
   get trouble() {
     return this.device.trouble;
+  }
+
+  /** Where the user is now, if that is known. */
+  get here() {
+    const { lastLocation: last } = this;
+    // Whoever tries the app at a desk stays where they have put themselves.
+    return last && (this.isSimulating || isFixOfNow(last)) ? last : undefined;
   }
 
   get isLocating() {

@@ -7,7 +7,7 @@ import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
 import type { FavoritePlace } from "../places/favorite-place.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
-import { arrivalAccuracy, isOfNow } from "./counts-as-here.ts";
+import { arrivalAccuracy, isOfNow } from "../../positioning/counts-as-here.ts";
 
 type Voice = Pick<NavigationTtsHelper, "speakWhatHolds" | "releaseNavigationTts">;
 type Vibration = Pick<NavigationVibrationHelper, "shortVibrate" | "releaseNavigationVibration">;
@@ -102,7 +102,10 @@ export class FavoriteProximityService {
     log(`触发提醒 - ${favorite.name}`);
     const text = `你在收藏地点${favorite.name}附近`;
     const isStillSo = () =>
-      round.triggered.has(favorite.id) && !!round.here && distanceTo(pointOf(round.here), favorite) <= stillNear;
+      round.triggered.has(favorite.id) &&
+      !!round.here &&
+      isOfNow(round.here) &&
+      distanceTo(pointOf(round.here), favorite) <= stillNear;
     const kind = { category: "nav_proximity", priority: "high" } as const;
     round.voice.speakWhatHolds(
       text,

@@ -12,7 +12,7 @@ import { effectivePoint, type LocationData } from "../../positioning/map-sdk/loc
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
 import { mapIdOf, type PlaceIdentity } from "../places/same-place.ts";
-import { arrivalAccuracy, isOfNow } from "./counts-as-here.ts";
+import { arrivalAccuracy, isOfNow } from "../../positioning/counts-as-here.ts";
 import {
   alertFromJson,
   alertStages,
@@ -107,7 +107,10 @@ export class ProximityAlertService {
     const { provider, authStates, app } = this.neighbours;
     provider.onLocation(
       (location) => this.check(location),
-      () => this.tellTrouble(),
+      () => {
+        this.tellDistance(undefined);
+        this.tellTrouble();
+      },
     );
     authStates.onAuthState(() => this.followUser());
     app.onChange(() => this.followWish());

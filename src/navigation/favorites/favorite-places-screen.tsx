@@ -27,7 +27,7 @@ const failed = "收藏操作失败，请重试";
 
 type FavoritePlacesScreenProps = {
   data: NavigationDataService;
-  provider: Pick<LocationProvider, "lastLocation">;
+  provider: Pick<LocationProvider, "here">;
 };
 
 /** The places that the user keeps, in their own order. */
@@ -36,8 +36,8 @@ export function FavoritePlacesScreen({ data, provider }: FavoritePlacesScreenPro
   const favorites = useLoadedFavorites(data);
   const title = useRef<HTMLHeadingElement>(null);
   const list = useRef<HTMLUListElement>(null);
-  const { lastLocation } = provider;
-  const here = lastLocation && effectivePoint(lastLocation);
+  const currentLocation = provider.here;
+  const here = currentLocation && effectivePoint(currentLocation);
 
   const tell = (text: string | undefined) =>
     showSnackBar(announcer, text ?? failed, { duration: 2000, isFailure: text === undefined });
@@ -106,9 +106,7 @@ export function FavoritePlacesScreen({ data, provider }: FavoritePlacesScreenPro
             key={favorite.id}
             favorite={favorite}
             distance={here && distanceTo(here, favorite)}
-            onLead={() =>
-              void leadToPlace(pages, { place: placeOfFavorite(favorite, "收藏地点"), currentLocation: lastLocation })
-            }
+            onLead={() => void leadToPlace(pages, { place: placeOfFavorite(favorite, "收藏地点"), currentLocation })}
             onMore={() => void openMenu(favorites, i)}
           />
         ))}

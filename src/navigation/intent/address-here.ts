@@ -4,15 +4,12 @@ import type { LocationSource } from "./intent-executor.ts";
 
 /** In milliseconds: so long a position is that of the present moment. */
 const present = 5000;
-/** Whoever stood still is still there after this time, if no newer position comes. */
-const longestStand = 60_000;
-const walkingSpeed = 0.5;
 const limits = { withPosition: 2000, without: 10_000 };
 
 /** The address of the place where the user is now: the one that the travel page shows. */
 export class AddressHere implements LocationSource {
   constructor(
-    private readonly provider: Pick<LocationProvider, "lastLocation" | "onLocation" | "refreshAddress">,
+    private readonly provider: Pick<LocationProvider, "here" | "onLocation" | "refreshAddress">,
     private readonly permissions: Pick<DevicePermissions, "status">,
   ) {}
 
@@ -22,27 +19,26 @@ export class AddressHere implements LocationSource {
   }
 
   private async hasPosition() {
-    const { lastLocation: last } = this.provider;
-    const age = last ? Date.now() - last.timestamp : Infinity;
-    if (age < present) return true;
-    const isStanding = age < longestStand && last!.speed <= walkingSpeed;
-    return (await this.nextPosition(isStanding ? limits.withPosition : limits.without)) || isStanding;
+    const { here } = this.provider;
+    if (here && Date.now() - here.timestamp < present) return true;
+    await this.nextPosition(here ? limits.withPosition : limits.without);
+    return this.provider.here !== undefined;
   }
 
-  /** Whether one comes in time that is newer than the last. */
+  /** Ends when one comes that is newer than the last, or when the time is over. */
   private nextPosition(limit: number) {
-    const before = this.provider.lastLocation?.timestamp;
-    return new Promise<boolean>((resolve) => {
-      const end = (hasCome: boolean) => {
+    const before = this.provider.here?.timestamp;
+    return new Promise<void>((resolve) => {
+      const end = () => {
         clearTimeout(timer);
         leave();
-        resolve(hasCome);
+        resolve();
       };
-      const timer = setTimeout(() => end(false), limit);
-      const leave = this.provider.onLocation(
-        ({ timestamp }) => timestamp !== before && end(true),
-        () => end(false),
-      );
+      const timer = setTimeout(end, limit);
+      const leave = this.provider.onLocation(() => {
+        const { here } = this.provider;
+        if (here && here.timestamp !== before) end();
+      }, end);
     });
   }
 }

@@ -2,30 +2,23 @@ import { expect, test } from "vitest";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import { Whereabouts } from "./whereabouts.ts";
 
-const fix = (lat: number, minutesAgo: number) =>
-  ({ lat, lng: 120, timestamp: Date.now() - minutesAgo * 60_000, mode: "gps" }) as LocationData;
+const fix = (lat: number, secondsAgo = 0, speed = 0) =>
+  ({ lat, lng: 120, speed, timestamp: Date.now() - secondsAgo * 1000, mode: "gps", gpsValid: true }) as LocationData;
 
-test("whoever has come by train isn't looked for at the station where they got on", async () => {
-  let answer: LocationData | undefined = fix(31.2, 0);
-  const provider = { lastLocation: fix(31, 20), isInSimulationMode: false };
+test("whoever has gone on isn't looked for where the page was opened, nor where the phone was asked last", async () => {
+  let answer: LocationData | undefined = fix(31.2);
+  const provider: { here?: LocationData } = {};
   const whereabouts = new Whereabouts(provider, { getOnceLocation: async () => answer });
-  const latitude = async () => (await whereabouts.point())?.latitude;
-  expect(await latitude()).toBe(31.2);
+  const latitude = async (given?: LocationData) => (await whereabouts.find(given))?.lat;
+  expect(await latitude(fix(31, 30))).toBe(31.2);
   expect(whereabouts.known()?.lat).toBe(31.2);
-  provider.lastLocation = fix(31.3, 0);
+  provider.here = fix(31.3);
   expect(await latitude()).toBe(31.3);
 
   answer = undefined;
-  const lost = new Whereabouts({ lastLocation: fix(31, 20) }, { getOnceLocation: async () => answer });
-  expect(await lost.find(fix(31, 30))).toBeUndefined();
-  // Who has stood still since, while the phone looked for itself, is at home.
-  const standing = { ...fix(31, 20), speed: 0 };
-  const since = { lastLocation: standing, runningSince: standing.timestamp - 1000 };
-  expect(await new Whereabouts(since, { getOnceLocation: async () => answer }).find()).toBe(standing);
-  // Who tries the app at a desk stays where they have put themselves.
-  const simulated = new Whereabouts(
-    { lastLocation: fix(31, 20), isInSimulationMode: true },
-    { getOnceLocation: async () => answer },
-  );
-  expect((await simulated.find())?.lat).toBe(31);
+  const lost = new Whereabouts({}, { getOnceLocation: async () => answer });
+  // On a bus one is soon elsewhere.
+  const given = [fix(31, 8, 9), fix(31, 8, 1.4), fix(31, 15, 1.4), fix(31, 15), fix(31, 30)];
+  expect(given.map((location) => lost.known(location) !== undefined)).toEqual([false, true, false, true, false]);
+  expect(await lost.find(given[0])).toBeUndefined();
 });

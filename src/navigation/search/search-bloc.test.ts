@@ -72,7 +72,7 @@ function start({ settings = {}, delay = () => 10, count = 8, visited = [], isLos
     },
     data,
     whereabouts: new Whereabouts(
-      { lastLocation: isLost ? undefined : here },
+      { here: isLost ? undefined : here },
       { getOnceLocation: () => (isLost ? new Promise(() => {}) : Promise.resolve(here)) },
     ),
     createVoice: () => voice,

@@ -41,7 +41,7 @@ async function open(args: SearchSettings = {}) {
     currentState: undefined,
     onAuthState: () => () => {},
   } as AuthStates);
-  const whereabouts = new Whereabouts({ lastLocation: here }, { getOnceLocation: async () => here });
+  const whereabouts = new Whereabouts({ here }, { getOnceLocation: async () => here });
   const speakNavigationText = async (_: string, __: string, ___: string, ended: () => void) => ended();
   const createVoice = () => ({ speakNavigationText, releaseNavigationTts: () => {} }) as unknown as NavigationTtsHelper;
   const service = { state: "idle", onStateChanged: () => () => {}, callBack: () => () => {}, dispose: async () => {} };

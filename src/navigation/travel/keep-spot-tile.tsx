@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from "react";
+import { useRef, useSyncExternalStore } from "react";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import { pointOf } from "../../positioning/known-address.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
@@ -7,7 +7,7 @@ import { useUi } from "../../ui/pages/page-context.ts";
 import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
 import { favoriteNameFault, longestFavoriteName, type FavoritePlace } from "../places/favorite-place.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
-import { waitingForPlace } from "./place-text.ts";
+import { unknownPlace, waitingForPlace } from "./place-text.ts";
 import { ToolTile } from "./tool-tile.tsx";
 
 /** In metres. */
@@ -25,6 +25,8 @@ export function spotAt(favorites: readonly FavoritePlace[], location: LocationDa
 type KeepSpotTileProps = {
   /** Where the user is now, if that is known. */
   here: () => LocationData | undefined;
+  /** Waits for that as long as anybody would. */
+  find: () => Promise<LocationData | undefined>;
   /** Hears whenever that may have changed. Returns the way to stop. */
   onMove: (listener: () => void) => () => void;
   data: NavigationDataService;
@@ -32,13 +34,23 @@ type KeepSpotTileProps = {
 };
 
 /** Keeps the place where the user stands under a name of their own, or gives it up. */
-export function KeepSpotTile({ here, onMove, data, favorites }: KeepSpotTileProps) {
+export function KeepSpotTile({ here, find, onMove, data, favorites }: KeepSpotTileProps) {
   const { announcer, pages } = useUi();
+  const tell = (text: string) => showSnackBar(announcer, text, { duration: 2000 });
   const isKept = useSyncExternalStore(onMove, () => spotAt(favorites, here()) !== undefined);
 
+  const isFinding = useRef(false);
+
+  const findSpot = async () => {
+    isFinding.current = true;
+    tell(waitingForPlace);
+    return find().finally(() => (isFinding.current = false));
+  };
+
   const press = async () => {
-    const location = here();
-    if (!location) return waitingForPlace;
+    if (isFinding.current) return waitingForPlace;
+    const location = here() ?? (await findSpot());
+    if (!location) return unknownPlace;
     const spot = spotAt(favorites, location);
     if (spot) return (await data.deleteFavoritePlace(spot.id)) ? "已取消收藏" : failed;
     if (spotAt(await data.loadFavoritePlaces(), location)) return "当前地点已在收藏夹中";
@@ -68,7 +80,7 @@ export function KeepSpotTile({ here, onMove, data, favorites }: KeepSpotTileProp
       label={label}
       spokenLabel={label}
       isOn={isKept}
-      onPress={() => void press().then((text) => text && showSnackBar(announcer, text, { duration: 2000 }))}
+      onPress={() => void press().then((text) => text && tell(text))}
     />
   );
 }

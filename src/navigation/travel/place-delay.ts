@@ -1,7 +1,7 @@
 import type { Shown } from "../../core/shown.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
-import { waitingForPlace } from "./place-text.ts";
+import { unknownPlace, waitingForPlace } from "./place-text.ts";
 
 /** Whoever has heard nothing for so long doesn't know that the phone still looks for them. */
 const longestSilence = 6000;
@@ -56,7 +56,7 @@ export class PlaceDelay {
     );
     this.timer = setTimeout(() => {
       this.end();
-      if (!isPlaceKnown()) this.say("无法获取当前位置");
+      if (!isPlaceKnown()) this.say(unknownPlace);
     }, longestAnswer);
   }
 

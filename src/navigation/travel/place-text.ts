@@ -2,6 +2,7 @@ import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { TravelState } from "./travel-state.ts";
 
 export const waitingForPlace = "正在获取位置，请稍候";
+export const unknownPlace = "无法获取当前位置";
 export const noAddress = "查不到这里的地址";
 
 /** A place as one says it to somebody who is there: without the city and the district. */

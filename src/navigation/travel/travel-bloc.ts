@@ -11,6 +11,7 @@ import { hasNetworkConnection, type Connectivity } from "../../platform/connecti
 import type { ScreenReader } from "../../platform/screen-reader.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { CompassService } from "../../positioning/compass-service.ts";
+import { countsFor, isOfNow } from "../../positioning/counts-as-here.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import { addressOf, addressReach, pointOf, withAddress } from "../../positioning/known-address.ts";
 import type { LocationProvider } from "../../positioning/location-provider.ts";
@@ -54,12 +55,9 @@ type TravelSurroundings = {
 
 export const travelPermissions: readonly PermissionType[] = ["location", "activityRecognition"];
 
-/** After so many milliseconds a position may be that of another place. */
-const liveAge = 5000;
 const periodOfFixes = 1500;
 const sdkPause = 10_000;
 const voiceTextTime = 2000;
-const walkingSpeed = 0.5;
 const pressedAddressLimit = 5000;
 
 const troubleTexts: Readonly<Record<string, string>> = {
@@ -293,7 +291,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     const { timestamp, gpsValid } = location;
     const { lastFixTime: last } = this;
     // The first one may come from somebody's memory. The phone's clock may be wrong: the next one is new in any case.
-    const isNew = last === undefined ? Date.now() - timestamp < liveAge : timestamp > last;
+    const isNew = last === undefined ? isOfNow(location) : timestamp > last;
     const isLive = gpsValid && (isNew || (timestamp === last && this.state.isLive));
     this.lastFixTime = Math.max(timestamp, last ?? 0);
     this.add({ type: "TravelLocationUpdated", location, isLive });
@@ -303,8 +301,8 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     this.moveMap(location, isLive);
     this.emit({ ...this.state, location, isLive, isLocating: false, trouble: isLive ? "" : this.state.trouble });
     clearTimeout(this.agingTimer);
-    // Whoever moves without positions is soon somewhere else.
-    if (isLive && location.speed > walkingSpeed) this.agingTimer = setTimeout(() => this.grewOld(), liveAge);
+    // Whoever gets no new positions may soon be somewhere else.
+    if (isLive) this.agingTimer = setTimeout(() => this.grewOld(), countsFor(location));
     if (location.address) this.addresses.stop();
     else if (this.endTracking) this.addresses.want(location);
     if (this.place && this.delay.placeCame()) this.sentence.owe();

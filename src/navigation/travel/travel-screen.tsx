@@ -20,6 +20,7 @@ import type { ProximityAlertService } from "../alerts/proximity-alert-service.ts
 import { ProximityBanner } from "../alerts/proximity-banner.tsx";
 import { favoritesRoute } from "../favorites/favorites-route.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import type { AddressHere } from "../intent/address-here.ts";
 import type { SpokenWayNeighbours } from "../place/spoken-way.ts";
 import type { PlacesAlongTheWay } from "../places/along-the-way/places-along-the-way.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
@@ -43,6 +44,7 @@ import { useTopFocusAfterReturn } from "./use-top-focus-after-return.ts";
 
 export type TravelScreenServices = TravelServices & {
   readonly places: SpokenWayNeighbours & { readonly data: NavigationDataService };
+  readonly here: Pick<AddressHere, "getOnceLocation">;
   readonly routes: AppRouteService;
   readonly reader: AccessibilityServiceHelper;
   readonly alerts: ProximityAlertService;
@@ -123,7 +125,8 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
             <HeadingTile compass={services.compass} />
             <PlacesTile config={services.config} />
             <KeepSpotTile
-              here={() => (bloc.state.isLive ? bloc.state.location : undefined)}
+              here={() => services.provider.here}
+              find={() => services.here.getOnceLocation()}
               onMove={bloc.subscribe}
               data={services.places.data}
               favorites={favorites}

@@ -2,7 +2,6 @@ import type { MotionSensors } from "../../../platform/motion-sensors.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import type { CompassService } from "../../../positioning/compass-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
-import { isOfNow } from "../../alerts/counts-as-here.ts";
 import type { ArrivalSenses } from "./arrival-direction-guide.ts";
 import { onFootstep } from "./footsteps.ts";
 
@@ -19,8 +18,5 @@ export const arrivalSenses = (
   onLocation: (listener) => provider.onLocation(listener),
   onStep: (listener) => onFootstep(sensors, listener),
   // Whoever comes up from the metro is somewhere else.
-  lastKnownLocation: () => {
-    const { lastLocation: last } = provider;
-    return last && isOfNow(last) ? last : undefined;
-  },
+  lastKnownLocation: () => provider.here,
 });

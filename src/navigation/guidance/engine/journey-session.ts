@@ -12,7 +12,7 @@ import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import { effectivePoint, type LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import { parseCompassReading } from "../../../positioning/map-sdk/native-compass-reading.ts";
-import { arrivalAccuracy, isOfNow } from "../../alerts/counts-as-here.ts";
+import { arrivalAccuracy, isOfNow } from "../../../positioning/counts-as-here.ts";
 import type { NavigationVisibility } from "../commands/engine-state.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Journey, Segment } from "../journey/journey.ts";

@@ -1,6 +1,6 @@
 import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
-import { arrivalAccuracy } from "../../alerts/counts-as-here.ts";
+import { arrivalAccuracy } from "../../../positioning/counts-as-here.ts";
 import type { TransitInfo } from "../journey/transit-info.ts";
 import { fasterThanWalking } from "../walk/off-route-check.ts";
 

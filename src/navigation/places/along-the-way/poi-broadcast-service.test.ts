@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { defaultNavigationConfig, type NavigationConfig } from "../../../core/configuration/navigation-config.ts";
 import { Listeners } from "../../../platform/listeners.ts";
 import { repeatOnPage } from "../../../platform/workers/steady-timers.ts";
+import { isOfNow } from "../../../positioning/counts-as-here.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../../positioning/map-sdk/poi-result.ts";
 import { place, type Metres } from "../../guidance/way/way-for-tests.ts";
@@ -24,6 +25,7 @@ function setUp(places: readonly PoiResult[], settings: Partial<NavigationConfig>
   const config = { ...defaultNavigationConfig, enablePoiBroadcast: true, ...settings };
   let north = 0;
   let compassUsers = 0;
+  let last: LocationData | undefined;
   const service = new PoiBroadcastService({
     amap: {
       searchNearby: async () => {
@@ -34,7 +36,12 @@ function setUp(places: readonly PoiResult[], settings: Partial<NavigationConfig>
       stopCompassUpdates: async () => --compassUsers === 0,
       nativeMapEvents: () => () => {},
     },
-    provider: { onLocation: locations.add },
+    provider: {
+      onLocation: locations.add,
+      get here() {
+        return last && isOfNow(last) ? last : undefined;
+      },
+    },
     config: { getConfigDomain: () => config as never },
     createVoice: () => ({
       speakWhatHolds: (_, textNow, __, ended) => {
@@ -52,12 +59,13 @@ function setUp(places: readonly PoiResult[], settings: Partial<NavigationConfig>
       const { latitude: lat, longitude: lng } = place([0, north]);
       const at = { lat, lng, accuracy: 5, altitude: 0, speed: 1, bearing, timestamp: Date.now(), gpsValid: true };
       const routeAttached = { lat, lng, bearing: 0, speed: 1, road: "", timestamp: new Date() };
-      locations.tell(isLed ? { ...at, mode: "navigation", routeAttached } : { ...at, mode: "gps" });
+      last = isLed ? { ...at, mode: "navigation", routeAttached } : { ...at, mode: "gps" };
+      locations.tell(last);
       await vi.advanceTimersByTimeAsync(1000);
     }
     return heard.splice(0);
   };
-  return { service, walk, searched, compassUsers: () => compassUsers };
+  return { service, walk, heard, searched, compassUsers: () => compassUsers };
 }
 
 test("places are named one after the other, while one passes them, and again only after one has gone away", async () => {
@@ -115,4 +123,13 @@ test.each([
 ])("the kind %s lets %s through: %s", (code, type, passes) => {
   const choice = { poiTypeFilterMode: code ? "whitelist" : "all", poiBroadcastTypes: code ? [code] : [] } as const;
   expect(poiTypePasses(choice, type)).toBe(passes);
+});
+
+test("who rides on without satellites hears no more of the places where they were last known", async () => {
+  const names = ["药店", "书店", "面馆", "茶楼", "银行", "花店"];
+  const { service, walk, heard } = setUp(names.map((name, i) => poi(name, [3, i])));
+  service.startPoiAnnouncements();
+  await walk(1, false);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(heard.length).toBeLessThan(names.length - 1);
 });

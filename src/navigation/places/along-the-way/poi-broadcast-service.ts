@@ -23,7 +23,7 @@ type Neighbours = {
     AmapNativeService,
     "searchNearby" | "startCompassUpdates" | "stopCompassUpdates" | "nativeMapEvents"
   >;
-  readonly provider: Pick<LocationProvider, "onLocation">;
+  readonly provider: Pick<LocationProvider, "here" | "onLocation">;
   readonly config: Pick<ConfigManager, "getConfigDomain">;
   readonly createVoice: () => Voice;
   readonly repeat: Repeat;
@@ -184,7 +184,7 @@ export class PoiBroadcastService {
   /** The nearest of the places that are being passed. The others wait for the end of its name. */
   private announceNext(round: Round) {
     const { passer, announced, places } = round;
-    if (!this.isActive(round) || !passer || round.isSpeaking) return;
+    if (!this.isActive(round) || !passer || !this.neighbours.provider.here || round.isSpeaking) return;
     for (const [id, place] of announced) if (distanceTo(place, passer.at) > forgottenBeyond) announced.delete(id);
     const { settings } = this;
     const { poiBroadcastDistance: halfWidth } = settings;
@@ -218,7 +218,8 @@ export class PoiBroadcastService {
     }
     const textNow = () => {
       const { passer } = round;
-      if (!this.isActive(round) || !passer) return "";
+      // Without new positions the user may have gone on.
+      if (!this.isActive(round) || !passer || !this.neighbours.provider.here) return "";
       const { poiBroadcastDistance: halfWidth, poiBroadcastDirection } = this.settings;
       // By now it may lie behind.
       if (typeof reachOf(location, passer, halfWidth) === "string") return "";

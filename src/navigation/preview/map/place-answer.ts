@@ -7,7 +7,7 @@ import { effectivePoint } from "../../../positioning/map-sdk/location-data.ts";
 import { comfortWhileWaiting } from "../../../speech/output/comfort-words.ts";
 import type { NavigationTtsHelper } from "../../guidance/navigation-tts-helper.ts";
 import type { AddressHere } from "../../intent/address-here.ts";
-import { placeTextOf, waitingForPlace } from "../../travel/place-text.ts";
+import { placeTextOf, unknownPlace, waitingForPlace } from "../../travel/place-text.ts";
 
 export type PlaceAnswerServices = {
   readonly amap: Pick<AmapNativeService, "getOnceLocation" | "reGeocodeWithCoordinate">;
@@ -47,7 +47,7 @@ export class PlaceAnswer {
     clearTimeout(patience);
     endComfort();
     this.isSearching = false;
-    if (!place) return this.say("无法获取当前位置");
+    if (!place) return this.say(unknownPlace);
     if (this.isHeard) void this.voice.announceCurrentLocation(placeTextOf(place), place.accuracy);
   }
 

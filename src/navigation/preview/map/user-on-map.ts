@@ -6,7 +6,7 @@ import type { NativeMapOperations } from "../../../ui/map/native-map-operations.
 
 export type UserOnMapServices = {
   readonly maps: NativeMapOperations;
-  readonly provider: Pick<LocationProvider, "lastLocation" | "onLocation">;
+  readonly provider: Pick<LocationProvider, "here" | "onLocation">;
   readonly compass: Pick<CompassService, "heading" | "onHeading">;
 };
 
@@ -16,7 +16,7 @@ const smallestTurn = 5;
 /** Keeps the user's marker on a map where they are, pointing where the phone points. Returns its end. */
 export function showUserOnMap({ maps, provider, compass }: UserOnMapServices, viewId: number) {
   let heading = compass.heading ?? 0;
-  let place = provider.lastLocation;
+  let place = provider.here;
   const mark = () => place && void maps.addUserMarker(viewId, effectivePoint(place), heading);
   mark();
   const endings = [

@@ -37,9 +37,9 @@ export function buildPreviewSegments(links: readonly SubLink[], destination: Lat
   return stretches.map((stretch, i): PreviewSegment => {
     const [first, last, next] = [stretch[0], stretch.at(-1)!, stretches[i + 1]?.[0]];
     const endTurn = isTurn(last.boundary) ? last.boundary : undefined;
-    // Straight across a junction one stays on the same road.
-    const road = isNamed(first.road) ? first.road : endTurn ? undefined : lastRoad;
-    lastRoad = endTurn ? undefined : road;
+    // Whoever crosses a street or a nameless path goes on along the road that they know.
+    const road = isNamed(first.road) ? first.road : lastRoad;
+    lastRoad = road;
     const transitionText = transitionBetween(first, next, road);
     const directionWord = compassName(bearingTo(first.points[0]!, last.points.at(-1)!));
     const distance = Math.round(subLinksLength(stretch));

@@ -85,6 +85,24 @@ test("what one walks on is heard in its row, and on which side the place lies", 
   expect(sentences(way, [30, 260]).at(-1)!.destinationSide).toBe("unknown");
 });
 
+test("nobody enters a road that they are on, whatever nameless path the way takes round a corner", () => {
+  const aside = linkOf([
+    [0, 50],
+    [12, 50],
+  ]);
+  const on = linkOf(
+    [
+      [12, 50],
+      [12, 120],
+    ],
+    { roadName: "中山路" },
+  );
+  const way = [stepOf([north(0, 50, "中山路")], "straight"), stepOf([aside], "straight"), stepOf([on], "arrive")];
+  const told = sentences(way, [12, 130]).map(({ instruction }) => instruction);
+  expect(told.join()).toContain("左转");
+  expect(told.join()).not.toContain("进入中山路");
+});
+
 /** The pieces at whose end the guidance tells somebody to turn, in the order in which they hear it. */
 function toldTurns(way: LinkAnalysis) {
   const told: string[] = [];

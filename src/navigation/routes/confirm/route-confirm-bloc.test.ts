@@ -30,7 +30,7 @@ type Answer = "none" | "refused" | "offline" | "late" | number;
 function open(
   wish: Partial<WayWish> = {},
   answer: (planner: "walks" | "transits") => Answer = () => 100,
-  phone: { lastLocation?: LocationData } = { lastLocation: here },
+  phone: { here?: LocationData } = { here },
 ) {
   const after = async (planner: "walks" | "transits") => {
     const given = answer(planner);
@@ -60,7 +60,7 @@ function open(
       return { status: 200, data: { code: 0, data: { route: { transits } } } };
     },
   } as unknown as HttpClient;
-  const whereabouts = new Whereabouts(phone, { getOnceLocation: async () => phone.lastLocation });
+  const whereabouts = new Whereabouts(phone, { getOnceLocation: async () => phone.here });
   const bloc = new RouteConfirmBloc(
     { place: square, ...wish },
     { map, api: new NavigationApiService(http, map), whereabouts },
@@ -90,7 +90,7 @@ test("once it rests, every route leads from the start to the end above it, as it
   let [shown, checked] = [0, { walking: 0, transit: 0 }];
   for (let round = 0; round < 150; round++) {
     for (let i = 0; i < 1 + random() * 5; i++) {
-      if (random() < 0.1) phone.lastLocation = { ...here, lat: 31 + random() / 100 };
+      if (random() < 0.1) phone.here = { ...here, lat: 31 + random() / 100 };
       bloc.add(pick(events)());
       await wait(random() < 0.5 ? 0 : random() * 1200);
       // Also while it works, nothing old is shown.
@@ -183,9 +183,9 @@ test("the own position is the same start for 50 metres, and after a swap a place
     return asked;
   };
   expect(await lookAtTransits()).toBe(1);
-  phone.lastLocation = { ...here, lat: 31.0004 };
+  phone.here = { ...here, lat: 31.0004 };
   expect(await lookAtTransits()).toBe(1);
-  phone.lastLocation = { ...here, lat: 31.001 };
+  phone.here = { ...here, lat: 31.001 };
   expect(await lookAtTransits()).toBe(2);
   bloc.add({ type: "endpointsSwapped" });
   await wait(100);

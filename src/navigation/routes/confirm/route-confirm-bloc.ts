@@ -107,7 +107,7 @@ export class RouteConfirmBloc extends Bloc<RouteConfirmEvent, RouteConfirmState>
         else work.emit({ ...state, selectedTransitIndex: event.index });
         return undefined;
       case "endpointsSwapped":
-        return this.swap();
+        return this.swap(work);
       case "originChanged":
         return this.lead({ originPoi: event.place });
       case "destinationChanged":
@@ -141,9 +141,9 @@ export class RouteConfirmBloc extends Bloc<RouteConfirmEvent, RouteConfirmState>
     this.add({ type: "transitsWanted" });
   }
 
-  private swap() {
-    const { originPoi, destinationPoi } = this.state;
-    const here = this.neighbours.whereabouts.known(this.state.currentLocation);
+  private async swap(work: RouteWork) {
+    const { originPoi, destinationPoi, currentLocation } = this.state;
+    const here = originPoi ? undefined : await work.wait(this.neighbours.whereabouts.find(currentLocation));
     const newDestination = originPoi ?? (here && placeHere(here));
     if (newDestination) this.lead({ originPoi: destinationPoi, destinationPoi: newDestination });
     else this.emit({ ...this.state, news: { text: sentences.noPosition } });

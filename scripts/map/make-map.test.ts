@@ -1,0 +1,106 @@
+import { spawnSync } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { gzipSync } from "node:zlib";
+import { afterAll, expect, test } from "vitest";
+import type { MapFile } from "../../src/platform/map/engine/map-file.ts";
+import { lineName } from "./line-name.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "make-map-"));
+afterAll(() => rmSync(folder, { recursive: true }));
+const script = fileURLToPath(new URL("make-map.ts", import.meta.url));
+const inFolder = (name: string) => join(folder, name);
+
+function makeMap(name: string, content: string | Buffer | undefined, ...options: string[]) {
+  if (content !== undefined) writeFileSync(inFolder(name), content);
+  const output = inFolder("map.json");
+  rmSync(output, { force: true });
+  const args = ["--import", "tsx", script, inFolder(name), output, ...options];
+  const { status, stderr } = spawnSync(process.execPath, args, { encoding: "utf8" });
+  const map = existsSync(output) ? (JSON.parse(readFileSync(output, "utf8")) as MapFile) : undefined;
+  return { status, stderr, map };
+}
+
+const tagsOf = (tags: Readonly<Record<string, string>>) =>
+  Object.entries(tags)
+    .map(([k, v]) => `<tag k="${k}" v="${v}"/>`)
+    .join("");
+/** A place so many thousandths of a degree from the extract's corner. */
+const node = (id: number, north: number, east: number, tags = {}) =>
+  `<node id="${id}" lat="${31 + north / 1000}" lon="${120 + east / 1000}">${tagsOf(tags)}</node>`;
+const osm = (...content: string[]) =>
+  `<?xml version="1.0"?><osm version="0.6"><bounds minlat="31" minlon="120" maxlat="31.01" maxlon="120.01"/>${content.join("")}</osm>`;
+const street = `<way id="1"><nd ref="1"/><nd ref="2"/><tag k="highway" v="residential"/><tag k="name" v="长街"/></way>`;
+const town = osm(node(1, 5, 1), node(2, 5, 9), street);
+
+test.each<[name: string, content: string | Buffer | undefined, reason: string, ...options: string[]]>([
+  ["missing.osm", undefined, "isn't there"],
+  ["empty.osm", "", "is no OpenStreetMap extract"],
+  ["saved.osm", "<!DOCTYPE html><html><body>Too many nodes<br></body></html>", "is no OpenStreetMap extract"],
+  ["town.osm.pbf", "\0\0\0\rOSMHeader", "PBF"],
+  ["packed.osm", gzipSync(town), "is no OpenStreetMap extract"],
+  ["half.osm", town.slice(0, -60), "ends too early"],
+  ["half.osm.gz", gzipSync(town).subarray(0, 100), "ends too early"],
+  ["plain.osm.gz", town, "isn't packed"],
+  ["bare.osm", osm(node(1, 5, 1)), "no streets"],
+  ["town.osm", town, "holds nothing", "--bounds", "120,31,120.01,31.01"],
+  ["town.osm", town, "holds nothing", "--bounds", "31.01,120,31,120.01"],
+  ["town.osm", town, "four numbers", "--bounds", "31,120"],
+  ["town.osm", town, "no streets", "--bounds", "30,119,30.01,119.01"],
+  ["town.osm", town, "--town", "--town", "望澜市"],
+])("%s: one sentence says why there is no map: %#", (name, content, reason, ...options) => {
+  const { status, stderr, map } = makeMap(name, content, ...options);
+  expect([status, map]).toEqual([1, undefined]);
+  expect(stderr.split("\n")[0]).toContain(reason);
+  expect(stderr).not.toMatch(/\n\s+at /);
+});
+
+test("lines whose roads lie outside, and both directions in one relation; doors belong to their own house", () => {
+  const member = (ref: number, role = "") => `<member type="node" ref="${ref}" role="${role}"/>`;
+  const route = (id: number, tags: object, members: string) =>
+    `<relation id="${id}">${members}${tagsOf({ type: "route", route: "bus", ...tags })}</relation>`;
+  const stops = ["甲村", "乙桥", "丙门"].map((name, i) => node(10 + i, 5, 2 + 3 * i, { highway: "bus_stop", name }));
+  const there = [10, 11, 12];
+  const { map } = makeMap(
+    "town.osm",
+    osm(
+      ...[node(1, 5, 1), node(2, 5, 9), ...stops],
+      node(20, 6, 5, { railway: "station", station: "subway", name: "望澜" }),
+      node(21, 6, 5.1, { railway: "subway_entrance", name: "望澜站B口" }),
+      node(22, 6, 5.2, { building: "yes", name: "望澜科学园" }),
+      street,
+      route(1, { ref: "1" }, there.map((ref) => member(ref)).join("") + `<member type="way" ref="99" role=""/>`),
+      route(2, { ref: "2" }, [10, 11, 12, 11, 10].map((ref) => member(ref)).join("")),
+      route(
+        3,
+        { ref: "3" },
+        there.flatMap((ref) => [member(ref, "forward_stop"), member(ref, "backward_stop")]).join(""),
+      ),
+    ),
+  );
+  expect(map!.transit.map(({ name, stops: all }) => [name, all.map(([stop]) => stop[0]).join("")])).toEqual([
+    ["1路(甲村--丙门)", "甲乙丙"],
+    ["2路(甲村--丙门)", "甲乙丙"],
+    ["2路(丙门--甲村)", "丙乙甲"],
+    ["3路(甲村--丙门)", "甲乙丙"],
+    ["3路(丙门--甲村)", "丙乙甲"],
+  ]);
+  const station = map!.places.find(([name]) => name === "望澜(地铁站)");
+  expect(station?.[4]?.parts?.map(([name]) => name)).toEqual(["望澜B口"]);
+});
+
+test.each([
+  [{ name: "Bus 508: 地铁新街口站 => 颐和园公交车" }, "508路(地铁新街口站--颐和园公交车)"],
+  [{ name: "90路 深圳湾口岸 => 世界之窗总站", ref: "90" }, "90路(深圳湾口岸--世界之窗总站)"],
+  [{ name: "公交汽车路线 M562", from: "高新西", to: "前海湾" }, "M562路(高新西--前海湾)"],
+  [{ name: "21" }, "21路(甲--乙)"],
+  [{ name: "夜1路(东门--西门)", ref: "夜1路" }, "夜1路(东门--西门)"],
+  [{ route: "subway", name: "1号线（罗宝线）", ref: "1", from: "罗湖", to: "机场东" }, "地铁1号线(罗湖--机场东)"],
+  [{ route: "subway", name: "北京地铁4号线: 公益西桥 → 安河桥北" }, "地铁4号线(公益西桥--安河桥北)"],
+  [{ route: "subway", name: "Line 4", ref: "4" }, "地铁4号线(甲--乙)"],
+  [{}, ""],
+])("%o is called %s", (tags, called) => {
+  expect(lineName({ route: "bus", ...tags }, ["甲", "乙"])).toBe(called);
+});
