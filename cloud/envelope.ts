@@ -47,7 +47,7 @@ export function check<Schema extends z.ZodType>(schema: Schema, value: unknown):
 }
 
 /** A million fields would hold up everybody for seconds. A long conversation has some thousand commas. */
-const mostCommas = 50_000;
+const mostCommas = 150_000;
 
 export async function parseBody(request: HonoRequest): Promise<unknown> {
   const text = await request.text();

@@ -52,6 +52,8 @@ const largerBodies: readonly [path: RegExp, bytes: number][] = [
   // A photo, or a conversation with two of them, as text.
   [/^\/api\/v1\/(?:chat|image|ocr)$/, 20_000_000],
   [/\/asrservice\//, 6_000_000],
+  // What the desk itself sets.
+  [/^\/local\//, 20_000_000],
 ];
 const longestPhoneName = 64;
 
@@ -119,8 +121,9 @@ export function createLocalCloud({
   // Public texts, shown in frames that have no origin.
   cloud.use("/kestrova/*", cors());
   // Nobody reads what a stranger sends.
-  for (const path of needLogin) cloud.use(path, requireLogin(accounts));
+  for (const path of needLogin) cloud.use(path, faults.unlessPlayed(requireLogin(accounts)));
   for (const path of ["/api/*", "/kestrova/*"]) cloud.use(path, limit, received.note, faults.play);
+  for (const path of needLogin) cloud.use(path, requireLogin(accounts));
 
   for (const path of ["/api", "/api/", "/api/v1/health/check"])
     cloud.get(path, (c) => success(c, { service: "local" }));

@@ -56,9 +56,17 @@ export class Faults {
     this.#waiting.delete(phone);
   }
 
+  #next = (phone: string, path: string) => this.#waiting.get(phone)?.find((one) => one.path === path);
+
+  /** A check that a played answer comes before. */
+  readonly unlessPlayed =
+    (check: MiddlewareHandler<CloudEnv>): MiddlewareHandler<CloudEnv> =>
+    (c, next) =>
+      this.#next(c.get("phone"), callName(c.req.path)) ? next() : check(c, next);
+
   #take(phone: string, path: string): Fault | undefined {
     const waiting = this.#waiting.get(phone) ?? [];
-    const fault = waiting.find((one) => one.path === path);
+    const fault = this.#next(phone, path);
     if (!fault) return undefined;
     fault.times -= 1;
     if (fault.times === 0)

@@ -89,14 +89,13 @@ export class CommandAnswers {
     const { assistant } = this;
     const reply = agentTextMessage();
     reply.startStreaming();
-    reply.stream.add(endComfort);
     const didRead = () => {
       // Who silences the app while it waits wants to hear nothing of the waiting, either.
       endComfort();
       wasRead?.(reply);
     };
     try {
-      await assistant.sendAgentMessage(reply, agent, { didRead, shown: command.shown });
+      await assistant.sendAgentMessage(reply, agent, { didBeginReading: endComfort, didRead, shown: command.shown });
       task.messages.push(reply);
       began?.(reply);
       const session = context.variables["sessionId"] || "default_session";

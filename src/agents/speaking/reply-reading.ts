@@ -75,6 +75,7 @@ export class ReplyReading {
   private read(sentence: string) {
     const end = (this.position += sentence.length);
     if (sentence.trim() === "") return;
+    this.message.delivery?.markReadingBegun();
     if (this.message.isPrivate) keepOutOfLog(sentence);
     if (!this.surroundings.mayRead()) {
       print(() => `UserAgent 用户正在说话，跳过句子播放: ${sentence}`);

@@ -8,6 +8,8 @@ export interface DeliveryListener {
   didStart?(delivery: MessageDelivery): void;
   /** It is read aloud only while this is before the user; without it anywhere. */
   readonly shown?: Shown | undefined;
+  /** Its first sentence is there to be read aloud. */
+  didBeginReading?(): void;
   /** It has been read aloud, or the user has silenced it. */
   didRead?(delivery: MessageDelivery): void;
 }
@@ -36,6 +38,10 @@ export class MessageDelivery {
   markStarted() {
     this.status = "inprogress";
     this.listener.didStart?.(this);
+  }
+
+  markReadingBegun() {
+    this.listener.didBeginReading?.();
   }
 
   markCompleted() {
