@@ -45,6 +45,15 @@ async function openApp(page: Page, address = "") {
   await expect(page.getByRole("navigation")).toBeVisible({ timeout: 20_000 });
 }
 
+/** A page that still gets ready keeps its user, and asks them to wait: they press again. */
+async function openTab(page: Page, name: string) {
+  const tab = page.getByRole("button", { name: new RegExp(`^${name}，4之`) });
+  await expect(async () => {
+    await tab.click();
+    await expect(tab).toHaveAttribute("aria-current", /./, { timeout: 1000 });
+  }).toPass({ timeout: 30_000 });
+}
+
 for (const way of ways) {
   test(`${way.by} starts the app on its page`, async ({ page }) => {
     await openApp(page, `&${isLink(way.by) ? "link" : "quickAction"}=${encodeURIComponent(way.by)}`);
@@ -56,7 +65,7 @@ test("the running app goes to each page by its link, from another tab and from a
   await openApp(page);
   for (const way of ways) {
     const from = way.tab === "设置" ? "对话" : "设置";
-    await page.getByRole("button", { name: new RegExp(`^${from}，4之`) }).click();
+    await openTab(page, from);
     if (from === "设置") {
       await page.getByRole("button", { name: "音量键快捷操作" }).click();
       await expect(page.getByRole("heading", { name: "音量键快捷操作" })).toBeFocused();

@@ -46,6 +46,8 @@ async function setUp() {
   const said: string[] = [];
   await showPages(table, { phone, pages, announcer: { announce: (text) => void said.push(text) } });
   void pages.open(serviceAddressRoute);
+  // It would take the focus from the field.
+  await expect.element(page.getByRole("heading", { name: "服务地址" })).toHaveFocus();
   return { auth, address, asked, pages, preferences, said };
 }
 

@@ -176,11 +176,14 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
     }
   }
 
-  private async chooseVoice(voice: VoiceInfo, work: Work<VoiceSettingsState>) {
+  private async chooseVoice(chosen: VoiceInfo, work: Work<VoiceSettingsState>) {
     if (!this.choice) return;
     // Whoever is quicker than the switch to another engine stays with this one.
     const { engine, voices } = this.choice;
-    const isSwitching = this.state.loading;
+    // While a failed engine is given up, its voices are still shown.
+    const isKnown = voices.includes(chosen);
+    const voice = isKnown ? chosen : this.choice.voice;
+    const isSwitching = this.state.loading || !isKnown;
     this.choice = { engine, voices, voice };
     work.emit({ ...this.state, loading: false, selectedEngine: engine, voices, selectedVoice: voice });
     try {

@@ -83,65 +83,68 @@ function installEngines(channels: MethodChannels, random: () => number) {
   };
 }
 
-test("whatever is tried and however the page is left, the app goes on speaking Chinese, also after a restart", async () => {
-  const random = numbersFrom(42);
-  const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)]!;
-  const { config, channels, coordinator } = await createTestSpeech();
-  const phone = installEngines(channels, random);
-  vi.useFakeTimers();
-  const wait = (choices: readonly number[]) => vi.advanceTimersByTimeAsync(pick(choices));
+test.each([42, 57])(
+  "whatever is tried on walk %i and however the page is left, the app goes on speaking Chinese, also after a restart",
+  async (seed) => {
+    const random = numbersFrom(seed);
+    const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)]!;
+    const { config, channels, coordinator } = await createTestSpeech();
+    const phone = installEngines(channels, random);
+    vi.useFakeTimers();
+    const wait = (choices: readonly number[]) => vi.advanceTimersByTimeAsync(pick(choices));
 
-  const startApp = () => {
-    phone.startApp();
-    let isAlive = true;
-    const own: Channels = {
-      invoke: (...call) => (isAlive ? channels.invoke(...call) : new Promise(() => {})),
-      handle: (...handler) => channels.handle(...handler),
-      listen: (...listener) => channels.listen(...listener),
+    const startApp = () => {
+      phone.startApp();
+      let isAlive = true;
+      const own: Channels = {
+        invoke: (...call) => (isAlive ? channels.invoke(...call) : new Promise(() => {})),
+        handle: (...handler) => channels.handle(...handler),
+        listen: (...listener) => channels.listen(...listener),
+      };
+      const engines = new InstalledEngines(new TtsEngineChannel(own));
+      const manager = new DeviceSpeechSynthesizerManager(own, engines, config, coordinator, new AppEventBusService());
+      const voiceManager = new DeviceSpeechVoiceManager(own, engines, manager);
+      return { manager, voiceManager, kill: () => void (isAlive = false) };
     };
-    const engines = new InstalledEngines(new TtsEngineChannel(own));
-    const manager = new DeviceSpeechSynthesizerManager(own, engines, config, coordinator, new AppEventBusService());
-    const voiceManager = new DeviceSpeechVoiceManager(own, engines, manager);
-    return { manager, voiceManager, kill: () => void (isAlive = false) };
-  };
-  let app = startApp();
-  const outcomes = new Set<string>();
+    let app = startApp();
+    const outcomes = new Set<string>();
 
-  for (let round = 0; round < 60; round++) {
-    phone.uninstallSome();
-    const page = new ShownPart();
-    page.set(true);
-    const announcer = { announce: (text: string) => void outcomes.add(text) };
-    const bloc = new VoiceSettingsBloc({ voiceManager: app.voiceManager, announcer, shown: page, config });
-    bloc.open();
-    for (let step = 0; step < 1 + random() * 4; step++) {
+    for (let round = 0; round < 60; round++) {
+      phone.uninstallSome();
+      const page = new ShownPart();
+      page.set(true);
+      const announcer = { announce: (text: string) => void outcomes.add(text) };
+      const bloc = new VoiceSettingsBloc({ voiceManager: app.voiceManager, announcer, shown: page, config });
+      bloc.open();
+      for (let step = 0; step < 1 + random() * 4; step++) {
+        await wait([0, 50, 400, 2000, 9000]);
+        const { engines, voices } = bloc.state;
+        if (random() < 0.6 && engines.length > 0) bloc.add({ type: "engineChosen", engine: pick(engines) });
+        else if (voices.length > 0) bloc.add({ type: "voiceChosen", voice: pick(voices) });
+      }
       await wait([0, 50, 400, 2000, 9000]);
-      const { engines, voices } = bloc.state;
-      if (random() < 0.6 && engines.length > 0) bloc.add({ type: "engineChosen", engine: pick(engines) });
-      else if (voices.length > 0) bloc.add({ type: "voiceChosen", voice: pick(voices) });
-    }
-    await wait([0, 50, 400, 2000, 9000]);
-    if (random() < 0.4) page.set(false);
-    await wait([0, 100]);
-    if (random() < 0.3) {
-      app.kill();
-      app = startApp();
-    }
-    bloc.close();
-    await wait([0, 100, 500]);
+      if (random() < 0.4) page.set(false);
+      await wait([0, 100]);
+      if (random() < 0.3) {
+        app.kill();
+        app = startApp();
+      }
+      bloc.close();
+      await wait([0, 100, 500]);
 
-    phone.heard.length = 0;
-    const ended = vi.fn<(interrupted: boolean) => void>();
-    app.manager.createSynthesizer().enqueuePlayItem(speechUtterance("现在左转"), ended);
-    // Until the disk has the choice, which no clock of ours can hasten, and the sentence has ended.
-    while (ended.mock.calls.length === 0) await vi.advanceTimersByTimeAsync(20_000);
-    const { engine = "own", name } = config.getConfigDomain("voice");
-    outcomes.add(`${engine} ${name}`);
-    expect(ended.mock.calls[0], `round ${round}: ${engine} ${name}`).toEqual([false, "heard"]);
-    expect([...new Set(phone.heard)], `round ${round}: ${engine} ${name}`).toEqual(["zh-CN"]);
-    expect(phone.has(engine, name), `round ${round}: ${engine} ${name}`).toBe(true);
-  }
-  expect([...outcomes]).toEqual(
-    expect.arrayContaining(["other 小海", "third 小雪", "这个语音引擎不能用，已换回原来的声音"]),
-  );
-});
+      phone.heard.length = 0;
+      const ended = vi.fn<(interrupted: boolean) => void>();
+      app.manager.createSynthesizer().enqueuePlayItem(speechUtterance("现在左转"), ended);
+      // Until the disk has the choice, which no clock of ours can hasten, and the sentence has ended.
+      while (ended.mock.calls.length === 0) await vi.advanceTimersByTimeAsync(20_000);
+      const { engine = "own", name } = config.getConfigDomain("voice");
+      outcomes.add(`${engine} ${name}`);
+      expect(ended.mock.calls[0], `round ${round}: ${engine} ${name}`).toEqual([false, "heard"]);
+      expect([...new Set(phone.heard)], `round ${round}: ${engine} ${name}`).toEqual(["zh-CN"]);
+      expect(phone.has(engine, name), `round ${round}: ${engine} ${name}`).toBe(true);
+    }
+    expect([...outcomes]).toEqual(
+      expect.arrayContaining(["other 小海", "third 小雪", "这个语音引擎不能用，已换回原来的声音"]),
+    );
+  },
+);
