@@ -1,5 +1,7 @@
 import type { Box } from "./boxes.ts";
 import type { Picture } from "./picture.ts";
+import { misleadingScenes, usualLookAlikes, type MisleadingScene } from "./test-look-alikes.ts";
+import { colour, disc, man, pick, randomFrom, shine, type Pen, type Random } from "./test-pen.ts";
 import { green, red, type LightLabel } from "./traffic-light.ts";
 
 /** A lamp that shines in a drawn street. */
@@ -10,37 +12,57 @@ export type StreetPlan = {
   readonly lamps: readonly [least: number, most: number];
   /** Things that could be taken for a lamp. */
   readonly misleading: readonly [least: number, most: number];
+  /** Two or three things more, all of this kind. */
+  readonly scene?: MisleadingScene;
+  /** What is seen behind them, in place of a drawn street. */
+  readonly photo?: ImageBitmap;
 };
-
-type Pen = OffscreenCanvasRenderingContext2D;
-type Random = (least: number, most: number) => number;
 
 export const streetWidth = 1080;
 export const streetHeight = 1920;
 
-/** Even numbers, the same for the same seed. */
-function randomFrom(seed: number): Random {
-  let state = Math.imul(seed + 1, 0x9e3779b1);
-  return (least, most) => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
-    return least + (((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32) * (most - least);
-  };
+/** A street as a phone's camera sees it from the kerb, by day, at dusk or at night. */
+export function drawStreet(plan: StreetPlan): Street {
+  const { pen, random, light, lamps } = paintStreet(plan);
+  return { picture: photograph(pen, random, light), lamps };
 }
 
-const pick = <T>(random: Random, choices: readonly T[]) => choices[Math.floor(random(0, choices.length))]!;
-const colour = (red: number, green: number, blue: number, light = 1) =>
-  `rgb(${Math.round(red * light)} ${Math.round(green * light)} ${Math.round(blue * light)})`;
+/** The same street again and again, from a hand that never holds quite still. */
+export function* filmStreet(plan: StreetPlan, pictures: number): Generator<Street> {
+  const { pen, light, lamps } = paintStreet(plan);
+  const frame = new OffscreenCanvas(streetWidth, streetHeight).getContext("2d", {
+    alpha: false,
+    willReadFrequently: true,
+  })!;
+  const random = randomFrom(~plan.seed);
+  let [right, down] = [0, 0];
+  for (let picture = 0; picture < pictures; picture++) {
+    const scale = 1.03 + random(-0.015, 0.015);
+    frame.setTransform(scale, 0, 0, scale, right - streetWidth * 0.015, down - streetHeight * 0.015);
+    frame.filter = `brightness(${random(0.9, 1.12)})`;
+    frame.drawImage(pen.canvas, 0, 0);
+    const { e, f } = frame.getTransform();
+    const seen = lamps.map((lamp) => ({
+      ...lamp,
+      x: lamp.x * scale + e,
+      y: lamp.y * scale + f,
+      width: lamp.width * scale,
+      height: lamp.height * scale,
+    }));
+    yield { picture: photograph(frame, random, light), lamps: seen };
+    right += random(-9, 9);
+    down += random(-9, 9);
+  }
+}
 
-/** A street as a phone's camera sees it from the kerb, by day, at dusk or at night. */
-export function drawStreet({ seed, lamps, misleading }: StreetPlan): Street {
+function paintStreet({ seed, lamps, misleading, scene, photo }: StreetPlan) {
   const random = randomFrom(seed);
   const time = pick(random, ["day", "dusk", "night"] as const);
   const light = { day: random(0.75, 1.05), dusk: random(0.4, 0.7), night: random(0.18, 0.4) }[time];
   const canvas = new OffscreenCanvas(streetWidth, streetHeight);
   const pen = canvas.getContext("2d", { alpha: false, willReadFrequently: true })!;
-  drawScenery(pen, random, light, time !== "day");
+  if (photo) drawPhoto(pen, random, light, photo);
+  else drawScenery(pen, random, light, time !== "day");
 
   const taken: Box[] = [];
   /** A free place for something of this size. */
@@ -69,11 +91,27 @@ export function drawStreet({ seed, lamps, misleading }: StreetPlan): Street {
   }
   for (let left = Math.floor(random(misleading[0], misleading[1] + 1)); left > 0; left--) {
     const size = Math.exp(random(Math.log(14), Math.log(110)));
-    const { draw, isOnTheRoad } = pick(random, lookAlikes);
+    const { draw, isOnTheRoad } = pick(random, usualLookAlikes);
     const room = isOnTheRoad ? place(size * 2.4, size * 1.6, 950, 1600) : place(size * 2.4, size * 1.6, 350, 1250);
     if (room) draw(pen, random, room, size, light);
   }
-  return { picture: photograph(pen, random, light), lamps: drawn };
+  for (let left = scene ? Math.floor(random(2, 4)) : 0; scene && left > 0; left--) {
+    const size = Math.exp(random(Math.log(12), Math.log(80)));
+    const room = place(size * 2.4, size * 1.6, 250, 1300);
+    if (room) misleadingScenes[scene](pen, random, room, size, light);
+  }
+  return { pen, random, light, lamps: drawn };
+}
+
+/** Some piece of it, as bright as the time of day lets it be. */
+function drawPhoto(pen: Pen, random: Random, light: number, photo: ImageBitmap) {
+  const scale = Math.max(streetWidth / photo.width, streetHeight / photo.height) * random(1, 1.6);
+  const left = random(streetWidth - photo.width * scale, 0);
+  const top = random(streetHeight - photo.height * scale, 0);
+  pen.save();
+  pen.filter = `brightness(${light})`;
+  pen.drawImage(photo, left, top, photo.width * scale, photo.height * scale);
+  pen.restore();
 }
 
 function drawScenery(pen: Pen, random: Random, light: number, isDark: boolean) {
@@ -121,47 +159,6 @@ function drawScenery(pen: Pen, random: Random, light: number, isDark: boolean) {
     pen.lineTo(x, 1750);
     pen.fill();
   }
-}
-
-function disc(pen: Pen, x: number, y: number, radius: number) {
-  pen.beginPath();
-  pen.arc(x, y, radius, 0, 2 * Math.PI);
-  pen.fill();
-}
-
-/** Somebody who stands or walks, in a square of this size. */
-function man(pen: Pen, x: number, y: number, size: number, walks: boolean) {
-  const unit = size / 10;
-  const limb = (x0: number, y0: number, x1: number, y1: number, thick: number) => {
-    pen.lineWidth = thick * unit;
-    pen.beginPath();
-    pen.moveTo(x + x0 * unit, y + y0 * unit);
-    pen.lineTo(x + x1 * unit, y + y1 * unit);
-    pen.stroke();
-  };
-  pen.lineCap = "round";
-  disc(pen, x + 5 * unit, y + 1.5 * unit, 1.05 * unit);
-  const stride = walks ? 1.9 : 0.7;
-  limb(5, 3.4, 5, 5.8, walks ? 1.9 : 2.6);
-  limb(5, 5.8, 5 - stride, 9.1, 1.1);
-  limb(5, 5.8, 5 + stride, 9.1, 1.1);
-  limb(5, 3.4, 4.4 - stride, 5.6, 0.9);
-  limb(5, 3.4, 5.6 + stride, 5.6, 0.9);
-}
-
-/** What shines is drawn into the open path's style: a core, burnt out or not, and the light around it. */
-function shine(pen: Pen, colours: readonly [string, string], glow: number, draw: () => void) {
-  pen.save();
-  pen.fillStyle = pen.strokeStyle = colours[0];
-  pen.shadowColor = colours[0];
-  pen.shadowBlur = glow;
-  draw();
-  pen.restore();
-  if (colours[1] === colours[0]) return;
-  pen.save();
-  pen.fillStyle = pen.strokeStyle = colours[1];
-  draw();
-  pen.restore();
 }
 
 /** Two or three lamps in a dark housing, one of them lit. */
@@ -215,107 +212,6 @@ function drawSignal(pen: Pen, random: Random, at: { x: number; y: number }, size
   }
   return { x: left, y: top, width: lamp, height: lamp, label, housingWidth: size };
 }
-
-type Drawing = (pen: Pen, random: Random, at: Box, size: number, light: number) => void;
-
-const signs = ["药房", "超市", "便利店", "火锅", "银行", "烟酒", "理发", "网吧", "中医", "水果", "24小时"];
-
-const pharmacyCross: Drawing = (pen, random, { x, y }, size, light) => {
-  const bar = size / 3;
-  const tint = colour(random(0, 60), random(190, 255), random(90, 160));
-  if (random(0, 1) < 0.5) {
-    pen.fillStyle = colour(30, 32, 34, 0.4 + light * 0.6);
-    pen.fillRect(x - bar * 0.3, y - bar * 0.3, size + bar * 0.6, size + bar * 0.6);
-  }
-  shine(pen, [tint, tint], size * random(0, 0.3), () => {
-    pen.fillRect(x + bar, y, bar, size);
-    pen.fillRect(x, y + bar, size, bar);
-  });
-};
-
-const exitSign: Drawing = (pen, random, { x, y }, size) => {
-  const tint = colour(random(0, 40), random(150, 225), random(80, 140));
-  const isInverted = random(0, 1) < 0.4;
-  pen.fillStyle = isInverted ? colour(235, 250, 240) : tint;
-  pen.fillRect(x, y, size * 2.2, size);
-  pen.fillStyle = pen.strokeStyle = isInverted ? tint : colour(235, 255, 245);
-  man(pen, x + size * 0.1, y + size * 0.08, size * 0.85, true);
-  pen.font = `bold ${size * 0.5}px sans-serif`;
-  pen.textAlign = "left";
-  pen.fillText("出口", x + size, y + size * 0.68, size);
-};
-
-const shopWriting: Drawing = (pen, random, { x, y }, size, light) => {
-  const isRed = random(0, 1) < 0.6;
-  const tint = isRed ? colour(255, random(20, 70), random(20, 60)) : colour(random(20, 70), 235, random(120, 170));
-  const board = random(20, 200);
-  pen.fillStyle = colour(board, board, board, light);
-  pen.fillRect(x, y, size * 2.3, size * 1.1);
-  pen.font = `bold ${size * 0.8}px sans-serif`;
-  pen.textAlign = "left";
-  shine(pen, [tint, tint], size * random(0, 0.2), () =>
-    pen.fillText(pick(random, signs), x + size * 0.1, y + size * 0.85, size * 2.1),
-  );
-};
-
-const freeTaxi: Drawing = (pen, random, { x, y }, size) => {
-  pen.fillStyle = colour(20, 20, 22);
-  pen.fillRect(x, y, size * 1.5, size * 0.75);
-  const tint = random(0, 1) < 0.6 ? colour(255, 50, 40) : colour(50, 245, 150);
-  pen.font = `bold ${size * 0.6}px sans-serif`;
-  pen.textAlign = "left";
-  shine(pen, [tint, tint], size * 0.1, () => pen.fillText("空车", x + size * 0.1, y + size * 0.6, size * 1.3));
-};
-
-const rearLights: Drawing = (pen, random, { x, y }, size, light) => {
-  const body = random(30, 220);
-  pen.fillStyle = colour(body, body + random(-20, 20), body + random(-20, 20), light);
-  pen.beginPath();
-  pen.roundRect(x, y, size * 2.2, size * 1.2, size * 0.2);
-  pen.fill();
-  pen.fillStyle = colour(40, 48, 56, light);
-  pen.fillRect(x + size * 0.3, y + size * 0.1, size * 1.6, size * 0.35);
-  const isBraking = random(0, 1) < 0.5;
-  const tint = colour(isBraking ? 255 : 190, isBraking ? 60 : 20, isBraking ? 50 : 25);
-  const isRound = random(0, 1) < 0.4;
-  shine(pen, [tint, tint], isBraking ? size * 0.25 : 0, () => {
-    for (const side of [0.22, 1.98]) {
-      if (isRound) disc(pen, x + size * side, y + size * 0.7, size * 0.13);
-      else pen.fillRect(x + size * (side - 0.17), y + size * 0.6, size * 0.34, size * 0.16);
-    }
-  });
-};
-
-const umbrella: Drawing = (pen, random, { x, y }, size, light) => {
-  pen.fillStyle = random(0, 1) < 0.5 ? colour(225, 35, 45, light) : colour(20, 160, 110, light);
-  pen.beginPath();
-  pen.arc(x + size * 0.7, y + size * 0.7, size * 0.7, Math.PI, 0);
-  pen.fill();
-  pen.fillStyle = colour(50, 50, 60, light);
-  pen.fillRect(x + size * 0.4, y + size * 0.75, size * 0.6, size * 0.8);
-};
-
-const litWindow: Drawing = (pen, random, { x, y }, size) => {
-  pen.fillStyle = pick(random, [
-    colour(255, 150, 80),
-    colour(150, 255, 200),
-    colour(255, 90, 70),
-    colour(90, 200, 255),
-  ]);
-  pen.fillRect(x, y, size * 0.8, size);
-  pen.fillStyle = colour(50, 50, 55);
-  pen.fillRect(x + size * 0.37, y, size * 0.06, size);
-};
-
-const lookAlikes: readonly { readonly draw: Drawing; readonly isOnTheRoad?: boolean }[] = [
-  { draw: pharmacyCross },
-  { draw: exitSign },
-  { draw: shopWriting },
-  { draw: freeTaxi, isOnTheRoad: true },
-  { draw: rearLights, isOnTheRoad: true },
-  { draw: umbrella, isOnTheRoad: true },
-  { draw: litWindow },
-];
 
 /** What a hand and a sensor make of it: movement and grain. */
 function photograph(pen: Pen, random: Random, light: number): Picture {
