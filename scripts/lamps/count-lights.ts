@@ -31,7 +31,7 @@ const kinds: Readonly<Record<string, (seed: number) => Omit<FilmPlan, "seed" | "
 type InBrowser = typeof import("./look-at-streets.ts");
 const inBrowser = (page: Page) => page.evaluateHandle<InBrowser>('import("/scripts/lamps/look-at-streets.ts")');
 
-const isToldAsGreen = ({ told }: JudgedFilm) => told.some((text) => text?.startsWith("绿灯"));
+const isToldAsGreen = ({ told }: JudgedFilm) => told.some((text) => text.startsWith("绿灯"));
 const nearestLamp = ({ lamps }: JudgedFilm) => lamps.toSorted((a, b) => b.housingWidth - a.housingWidth)[0];
 
 function report(judged: readonly JudgedFilm[]) {
@@ -39,7 +39,7 @@ function report(judged: readonly JudgedFilm[]) {
   const films = (isWrong: (film: JudgedFilm) => boolean) => judged.filter(isWrong).length;
   if (lamps.length === 0) {
     console.log(`  told as green ${films(isToldAsGreen)}`);
-    console.log(`  told as red ${films(({ told }) => told.some((text) => text?.startsWith("红灯")))}`);
+    console.log(`  told as red ${films(({ told }) => told.some((text) => text.startsWith("红灯")))}`);
     for (const scene of scenes) {
       const wrong = judged.filter((film) => film.plan.scene === scene && isToldAsGreen(film));
       if (wrong.length > 0) console.log(`    ${scene}: ${wrong.map(({ plan }) => plan.seed).join(", ")}`);

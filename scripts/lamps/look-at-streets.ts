@@ -9,7 +9,8 @@ import {
 } from "../../src/vision/traffic-lights/finder/test-streets.ts";
 import { TrafficLightFinder } from "../../src/vision/traffic-lights/finder/traffic-light-finder.ts";
 import { green, type TrafficLight } from "../../src/vision/traffic-lights/finder/traffic-light.ts";
-import { readRoad } from "../../src/vision/traffic-lights/trust-controller.ts";
+import { startOutputs } from "../../src/vision/traffic-lights/test-outputs.ts";
+import { TrustController } from "../../src/vision/traffic-lights/trust-controller.ts";
 
 /** A photograph is given by its address. */
 export type FilmPlan = Omit<StreetPlan, "photo"> & { readonly photo?: string };
@@ -20,8 +21,8 @@ export type JudgedFilm = {
   readonly lamps: readonly JudgedLamp[];
   /** Lights where no lamp is, of all pictures. */
   readonly false: readonly TrafficLight[];
-  /** What somebody at the kerb is told of each picture. */
-  readonly told: readonly (string | undefined)[];
+  /** What somebody at the kerb hears. */
+  readonly told: readonly string[];
   /** In the worker, in milliseconds: a look at the whole picture, and one at known lights. */
   readonly whole: readonly number[];
   readonly followed: readonly number[];
@@ -43,11 +44,15 @@ export async function judgeFilm(plan: FilmPlan): Promise<JudgedFilm> {
   await finder.load();
   const id = crypto.randomUUID();
   const seen: { lights: readonly TrafficLight[]; lamps: readonly DrawnLamp[]; mode: string; ms: number }[] = [];
+  const { outputs, told } = startOutputs();
+  const trust = new TrustController(outputs, () => {});
   for (const { picture, lamps } of filmStreet(await openStreet(plan), picturesAFilm)) {
     const order = { time: seen.length * pause, strategy: "twoSquare" } as const;
     const { lights, mode, spent } = await finder.watch(id, picture, order, () => {});
+    trust.onLights(lights, performance.now());
     seen.push({ lights, lamps, mode, ms: spent.infer + spent.confirm + spent.smooth });
   }
+  trust.dispose();
   const times = (isFollowed: boolean) => seen.filter(({ mode }) => (mode === "roi") === isFollowed).map(({ ms }) => ms);
   return {
     plan,
@@ -57,7 +62,7 @@ export async function judgeFilm(plan: FilmPlan): Promise<JudgedFilm> {
       return { ...lamp, found: labels.length === 0 ? "missed" : isWrong ? "wrong colour" : "right" };
     }),
     false: seen.flatMap(({ lights, lamps }) => lights.filter((light) => !lamps.some((lamp) => isOn(lamp)(light)))),
-    told: seen.map(({ lights }) => readRoad(lights)?.text),
+    told,
     whole: times(false),
     followed: times(true),
   };

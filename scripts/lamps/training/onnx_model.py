@@ -7,14 +7,19 @@ import torch.nn.functional as functional
 from onnx import numpy_helper
 
 
+least_packed = 30_000
+
+
 def pack(file):
-    """Has a graph's large weights stand in it as whole numbers of 8 bits, each row of them with a scale of its own."""
-    sizes = {tensor.name: tuple(tensor.dims) for tensor in file.graph.initializer}
+    """Has a graph's large weights stand in it as whole numbers of 8 bits, each row of them with a scale of its own.
+    The small ones, which come first, would lose the most and win the least."""
+    names = {tensor.name for tensor in file.graph.initializer}
+    large = {tensor.name for tensor in file.graph.initializer if np.prod(tensor.dims) >= least_packed}
     nodes = []
     for node in file.graph.node:
         nodes.append(node)
         name = node.input[0]
-        if node.op_type != "Cast" or len(sizes.get(name, ())) not in (2, 4) or f"{name}_scale" in sizes:
+        if node.op_type != "Cast" or name not in large or f"{name}_scale" in names:
             continue
         (out,) = node.output
         node.output[0] = f"{out}_whole"
