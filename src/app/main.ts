@@ -1,3 +1,4 @@
+import "../platform/fill-ins.ts";
 import "../ui/theme.css";
 import { receiveHostPorts } from "../platform/android/host-port.ts";
 import { showPlainPage } from "./start/plain-page.ts";
