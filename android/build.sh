@@ -1,7 +1,8 @@
 #!/bin/bash
 # Builds and checks the package. Settings come from scripts/android/build-package.mjs:
 #   TOOLS  what set-up.sh brought      WEB  the built app      OUT  where everything goes
-#   VERSION VERSION_CODE               KEY KEY_PASS  the signing key      IS_FOR_DESK  "yes": asks the desk's own service
+#   VERSION VERSION_CODE               KEY KEY_PASS  the signing key      IS_FOR_DESK  "yes": asks the desk's own service, and tells
+#   the phone's log what it does
 set -euo pipefail
 cd "$(dirname "$0")"
 java=$TOOLS/usr/share/java
@@ -11,7 +12,7 @@ dexer=$java/com.android.tools.build.builder-2.2.2.jar:/usr/share/java/guava.jar
 types=$TOOLS/node_modules/@nativescript/types-android/lib/android/android-platform-21-37-merged.d.ts
 rm -rf "$OUT" && mkdir -p "$OUT"/{gen,declared,classes,assets}
 cp -r res "$OUT/res"
-[ "$IS_FOR_DESK" = yes ] && cp network/desk.xml "$OUT/res/xml/network.xml" || cp network/public.xml "$OUT/res/xml/network.xml"
+cp -r "builds/$([ "$IS_FOR_DESK" = yes ] && echo desk || echo public)/." "$OUT/res"
 
 # 1. The few declarations newer than the jar, then the host against both. This dexer reads class files up to Java 7.
 compile=(javac -nowarn -Xlint:-options -source 7 -target 7 -encoding UTF-8)

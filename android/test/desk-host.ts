@@ -64,6 +64,7 @@ export async function openDeskHost(settings: Readonly<Record<string, string>> = 
 
 export type DeskState = {
   readonly notice: string | null;
+  readonly isNoticeSeen: boolean;
   readonly isAwake: boolean;
   readonly hasPositions: boolean;
   readonly takesSound: boolean;
@@ -74,5 +75,7 @@ export type DeskState = {
   readonly textZoom: number;
   readonly asked: readonly string[];
   readonly spoken: readonly string[];
+  readonly felt?: string;
+  readonly speechEngines: number;
   readonly failures: readonly string[];
 };

@@ -50,6 +50,11 @@ test("positions come from the network until satellites are found, with the time 
   const heard: Record<string, unknown>[] = [];
   const refused = new Promise((resolve) => host.listen("host/position_events", () => {}, resolve));
   expect(await refused).toMatchObject({ code: "PERMISSION_DENIED" });
+  // Two kilometres off, they would name a wrong street.
+  act(["setPermission", "ACCESS_COARSE_LOCATION", true]);
+  const approximate = new Promise((resolve) => host.listen("host/position_events", () => {}, resolve));
+  expect(await approximate).toMatchObject({ code: "PERMISSION_DENIED" });
+  expect(await host.call("host/permissions", "status", { kind: "locationWhenInUse" })).toBe("denied");
   act(["setPermission", "ACCESS_FINE_LOCATION", true]);
   const stop = host.listen("host/position_events", (fix: Record<string, unknown>) => heard.push(fix));
   act(["move", "network", 31.2, 120.1]);
@@ -98,6 +103,67 @@ test.each<[how: string, end: (host: typeof phone) => unknown]>([
   await until({ spoken: restarted });
 });
 
+test("whoever pockets the phone with a question unanswered is guided on; a late yes shows the notification", async () => {
+  const { host, act } = await open();
+  act(["setPermission", "ACCESS_FINE_LOCATION", true]);
+  act(["answerLater"]);
+  await host.call("host/journey", "begin", notice);
+  await until({ asked: ["android.permission.POST_NOTIFICATIONS"], isAwake: true, isNoticeSeen: false });
+  act(["answer"]);
+  await until({ isAwake: true, isNoticeSeen: true });
+});
+
+test("guidance is felt while the phone saves its battery", async () => {
+  const { host, act, channels } = await open();
+  const vibrate = () => channels.invoke("native_haptics", "continuousVibration", { duration: 300 });
+  act(["saveBattery", true]);
+  await vibrate();
+  expect((await phone.look()).felt).toBeUndefined();
+  await host.call("host/journey", "begin", notice);
+  await vibrate();
+  await until({ felt: "[300][200]-1" });
+});
+
+test("camera and microphone may be asked for at once", async () => {
+  const { act, next } = await open();
+  act(["film"]);
+  act(["record"]);
+  expect(await next("android.webkit.resource.VIDEO_CAPTURE")).toBe(true);
+  expect(await next("android.webkit.resource.AUDIO_CAPTURE")).toBe(true);
+});
+
+const interrupted = "导航已中断，请打开应用重新开始";
+
+test("the system ends the app on a walk: the service that comes back says so, and leaves a new journey its guard", async () => {
+  const { host, act } = await open();
+  act(["setPermission", "ACCESS_FINE_LOCATION", true]);
+  await host.call("host/journey", "begin", notice);
+  await until({ isNoticeSeen: true });
+  act(["endProcess"]);
+  await until({ spoken: [interrupted], notice: null, isAwake: false });
+
+  act(["start", ["openLauncher"]]);
+  await host.call("host/journey", "begin", notice);
+  await until({ isNoticeSeen: true });
+  act(["endProcess"]);
+  act(["start", ["openLauncher"]]);
+  await host.call("host/journey", "begin", notice);
+  await until({ spoken: [interrupted, interrupted] });
+  await until({ isNoticeSeen: true, isAwake: true });
+
+  await host.call("host/journey", "end");
+  act(["endProcess"]);
+  await until({ spoken: [interrupted, interrupted], isAwake: false });
+});
+
+test("the system takes the window alone: whoever was being guided hears it", async () => {
+  const { host, act } = await open();
+  act(["setPermission", "ACCESS_FINE_LOCATION", true]);
+  await host.call("host/journey", "begin", notice);
+  act(["takeWindow"]);
+  await until({ spoken: [interrupted], notice: null, isAwake: false });
+});
+
 test("the volume key stays the phone's until the app wants it", async () => {
   const { act, channels } = await open();
   const events: unknown[] = [];
@@ -111,6 +177,13 @@ test("the volume key stays the phone's until the app wants it", async () => {
   await channels.invoke("com.kestrova.app/volume_key_control", "setConsumeSystemVolumeKeys", policy);
   expect([await press("up"), await press("down")]).toEqual([false, true]);
   expect(events).toMatchObject([{ type: "down" }]);
+});
+
+test("the speech engine starts once, also when it is named", async () => {
+  const { channels } = await open();
+  const [engine] = (await channels.invoke("com.kestrova.app/tts_engine", "getEnginesWithLabels")) as { name: string }[];
+  await channels.invoke("tts_plugin", "setEngine", engine!.name);
+  expect((await phone.look()).speechEngines).toBe(1);
 });
 
 test("an engine that has died is started anew, with its settings, and the sentence under way has an end", async () => {
@@ -202,6 +275,16 @@ test("a photo is chosen, a chooser that was left answers, and the newest one is 
   expect(await fetched({ address: "/host/files/../secrets", name: "" })).toMatchObject({ status: 404 });
 });
 
+test("a photo chosen after the system has ended the app behind the chooser comes as a share", async () => {
+  const { host, act } = await open();
+  act(["addPhoto", `${photos}/1`, "late"]);
+  act(["choose", `${photos}/1`]);
+  act(["endProcess"]);
+  act(["start", ["openLauncher"]]);
+  act(["chooseLate"]);
+  await expect.poll(() => host.call<Copy[]>("host/shares", "initial")).toMatchObject([{ type: "image" }]);
+});
+
 test("a HEIC photo reaches the page as a JPEG that it can hold, chosen or shared", async () => {
   const { act, host } = await open();
   const heic = `${photos}/1.heic`;
@@ -267,7 +350,7 @@ test("a photo that was called off on its way never leaves the phone", async () =
 
 test("an engine too old for the app is told aloud, before anything fails", async () => {
   await open({ engine: "100" });
-  await until({ spoken: ["请先更新手机的系统组件 Android System WebView"] });
+  await until({ spoken: ["请先更新手机的系统组件 Android System WebView，需要112或更新的版本，手机上是100"] });
 });
 
 test("a link that no app takes answers false", async () => {

@@ -40,11 +40,12 @@ test("no key lies in it, and only the desk is asked without encryption", () => {
   const files = show("aapt", "list", apk).split("\n");
   expect(files.filter((name) => /keystore|\.(jks|p12|pem|key|password|br|map)$/.test(name))).toEqual([]);
   expect(all(show("aapt", "dump", "xmltree", apk, "res/xml/network.xml"), /C: "([^"]+)"/g)).toEqual(["localhost"]);
-  const hidden = readFileSync(new URL("../network/public.xml", import.meta.url), "utf8");
+  const hidden = readFileSync(new URL("../builds/public/xml/network.xml", import.meta.url), "utf8");
   expect(hidden).not.toContain('cleartextTrafficPermitted="true"');
 });
 
 test("from the first start to a photo taken by volume key, and journeys in a pocket with each end", async () => {
   const goal = "兰汀银行";
-  expect(await runApp("AppTest", { goal, fixes: fixesTo(goal, 2) })).toBe(0);
+  // In a pocket for longer than the engine leaves a hidden page its life.
+  expect(await runApp("AppTest", { goal, fixes: fixesTo(goal, 2), frozenAfter: 10 })).toBe(0);
 }, 600_000);

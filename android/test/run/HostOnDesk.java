@@ -86,19 +86,25 @@ public class HostOnDesk {
             case "choose" -> Phone.choice = a.isNull(1) ? null : new Intent().setData(Uri.parse(a.getString(1)));
             case "openLink", "openQuickAction", "share", "openLauncher" -> Phone.tell("onNewIntent", Intent.class, intentOf(a));
             case "start" -> { // once more, by this intent
-                Phone.tell("onDestroy");
+                if (!activity.isFinished) Phone.leave();
                 Phone.launch = intentOf(a.getJSONArray(1));
                 Phone.create();
             }
             case "killPage" -> ((WebView) activity.content).die();
             case "loseKeys" -> fake.KeyStoreProvider.pair = null;
             case "keepKeyStoreBusy" -> fake.KeyStoreProvider.busy = 2;
-            case "sweepAway" -> {
-                if (activity.service != null) activity.service.onTaskRemoved(null);
-                Phone.tell("onDestroy");
-            }
+            case "sweepAway" -> Phone.leave();
+            case "endProcess" -> Phone.endProcess();
+            case "takeWindow" -> Phone.tell("onDestroy"); // the system's own doing
+            case "film" -> ((WebView) activity.content).ask("VIDEO");
+            case "record" -> ((WebView) activity.content).ask("AUDIO");
+            case "chooseLate" -> activity.startActivityForResult(null, 2); // the chooser outlived the app
+            case "saveBattery" -> service("vibrator", android.os.Vibrator.class).isSaving = is;
+            case "answerLater" -> Phone.personAnswers = false;
+            case "answer" -> Phone.question.run();
             case "look" -> tell("state", new JSONObject()
                 .put("notice", Phone.notice == null ? JSONObject.NULL : Phone.notice.title + "，" + Phone.notice.text)
+                .put("isNoticeSeen", Phone.notice != null && Phone.notice.isSeen)
                 .put("isAwake", Phone.isAwake)
                 .put("hasPositions", service("location", LocationManager.class).listener != null)
                 .put("takesSound", service("audio", AudioManager.class).isAskedFor)
@@ -108,6 +114,8 @@ public class HostOnDesk {
                 .put("textZoom", activity.content instanceof WebView w ? w.settings.textZoom : null)
                 .put("asked", new JSONArray(Phone.asked))
                 .put("spoken", new JSONArray(Phone.spoken))
+                .put("felt", service("vibrator", android.os.Vibrator.class).last)
+                .put("speechEngines", android.speech.tts.TextToSpeech.started)
                 .put("failures", new JSONArray(Phone.failures)));
             case "fetch" -> {
                 var answer = ((WebView) activity.content).get(a.getString(1));

@@ -21,12 +21,13 @@ const aliasesByHost = new Map([
   ["recognize-album-photo", "recognize_album_photo"],
 ]);
 
+/** Read from the text: before Chromium 130 a `URL` finds no host in an address of the app's own kind. */
 export function parseDeepLink(link: string): OutsideEntry | undefined {
-  if (!URL.canParse(link)) return undefined;
-  const { protocol, hostname, searchParams } = new URL(link);
-  const intentAlias = aliasesByHost.get(hostname.toLowerCase());
-  if (protocol !== "kestrova:" || intentAlias === undefined) return undefined;
-  return { intentAlias, actionId: searchParams.get("action") ?? undefined, params: Object.fromEntries(searchParams) };
+  const [, host = "", query] = /^\s*kestrova:\/\/([^/?#\s]*)[^?#]*(?:\?([^#]*))?/i.exec(link) ?? [];
+  const intentAlias = aliasesByHost.get(host.toLowerCase());
+  if (intentAlias === undefined) return undefined;
+  const parameters = new URLSearchParams(query);
+  return { intentAlias, actionId: parameters.get("action") ?? undefined, params: Object.fromEntries(parameters) };
 }
 
 /** The native side hands over a map, or only the alias. */

@@ -61,7 +61,7 @@ const voiceTextTime = 2000;
 const pressedAddressLimit = 5000;
 
 const troubleTexts: Readonly<Record<string, string>> = {
-  PERMISSION_DENIED: "定位权限被拒绝，请在设置中开启定位权限",
+  PERMISSION_DENIED: "定位权限被拒绝，请在设置中开启定位权限，并允许精确位置",
   POSITION_UNAVAILABLE: "无法定位，请检查手机的定位是否已打开",
 };
 const noSignal = "没有定位信号，请到开阔的地方";

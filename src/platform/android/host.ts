@@ -81,6 +81,9 @@ export class Host {
     };
   }
 
+  /** A line for the phone's log, which only a package for the desk keeps. */
+  readonly print = (line: string) => void this.call("host/log", "print", { line }).catch(() => {});
+
   /** Lets the host answer all of the app's channels that it offers; the browser's answers stay for the others. */
   async provide(channels: MethodChannels) {
     this.channels = channels;

@@ -1,3 +1,5 @@
+import "../fill-ins.ts";
+
 /** What a worker offers: a table of functions. Arguments and answers are copied between the threads. */
 export type WorkerFunctions = { readonly [name: string]: (...parameters: never[]) => unknown };
 

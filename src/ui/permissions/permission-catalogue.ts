@@ -37,7 +37,7 @@ export const permissionCatalogue: Readonly<Record<PermissionType, PermissionEntr
   location: {
     platformPermission: "locationWhenInUse",
     title: "定位权限",
-    reason: "提供导航和周边搜索服务。",
+    reason: "提供导航和周边搜索服务，需要精确位置。",
     icon: "location",
   },
   activityRecognition: {

@@ -1,3 +1,4 @@
+import "../../fill-ins.ts";
 import { AdtsOutputFormat, AudioSample, AudioSampleSource, BufferTarget, canEncodeAudio, Output } from "mediabunny";
 
 export type AacSettings = { readonly sampleRate: number; readonly channelCount: number; readonly bitRate: number };

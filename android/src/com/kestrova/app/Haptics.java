@@ -1,15 +1,23 @@
 package com.kestrova.app;
 
 import android.content.Context;
+import android.media.AudioAttributes;
 import android.os.VibrationEffect;
 import android.os.Vibrator;
 import org.json.JSONObject;
 
 /** "native_haptics". A page may vibrate only after a touch; the phone may always. */
 final class Haptics implements Bridge.Methods {
-    private final Vibrator motor;
+    /** What leads somebody is felt while the battery saver is on, too, and from a pocket. */
+    private static final AudioAttributes GUIDANCE = new AudioAttributes.Builder().setUsage(AudioAttributes.USAGE_ALARM).build();
 
-    Haptics(Context context) { motor = (Vibrator) context.getSystemService(Context.VIBRATOR_SERVICE); }
+    private final Vibrator motor;
+    private final Journey journey;
+
+    Haptics(Context context, Journey journey) {
+        motor = (Vibrator) context.getSystemService(Context.VIBRATOR_SERVICE);
+        this.journey = journey;
+    }
 
     @Override public String[] names() { return new String[] {"impactFeedback", "continuousVibration", "workingFeedback"}; }
 
@@ -25,7 +33,9 @@ final class Haptics implements Bridge.Methods {
             times = new long[] {style.equals("heavy") ? 60 : style.equals("medium") ? 30 : 15};
             strengths = new int[] {style.equals("heavy") ? 255 : style.equals("medium") ? 180 : 100};
         }
-        motor.vibrate(VibrationEffect.createWaveform(times, strengths, -1));
+        VibrationEffect effect = VibrationEffect.createWaveform(times, strengths, -1);
+        if (journey.isUnderWay()) motor.vibrate(effect, GUIDANCE);
+        else motor.vibrate(effect);
         reply.ok(null);
     }
 }

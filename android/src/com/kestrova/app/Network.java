@@ -23,7 +23,7 @@ import org.json.JSONObject;
  * by piece. "request" {id, url, method, headers, body?: base64} answers {status, headers}; events {id, piece?, end?, error?}.
  */
 final class Network implements Bridge.Methods, Bridge.Source {
-    private static final int CONNECT_LIMIT = 15000;
+    private static final int CONNECT_LIMIT = 10000;
     /** The app has limits of its own; this one only frees what hangs for good. */
     private static final int READ_LIMIT = 120000;
 

@@ -26,13 +26,15 @@ final class Photos implements Bridge.Methods {
     private final Activity activity;
     private final MainThread main;
     private final HostFiles files;
+    private final Shares shares;
     private final ExecutorService workers = Executors.newSingleThreadExecutor();
     private Bridge.Reply choosing;
 
-    Photos(Activity activity, MainThread main, HostFiles files) {
+    Photos(Activity activity, MainThread main, HostFiles files, Shares shares) {
         this.activity = activity;
         this.main = main;
         this.files = files;
+        this.shares = shares;
     }
 
     @Override public String[] names() { return new String[] {"pick", "newest"}; }
@@ -54,12 +56,18 @@ final class Photos implements Bridge.Methods {
 
     /** A chooser that was left answers, too. */
     void chosen(int code, int result, Intent data) {
-        if (code != CHOOSER || choosing == null) return;
+        if (code != CHOOSER) return;
+        Uri photo = result == Activity.RESULT_OK && data != null ? data.getData() : null;
         Bridge.Reply reply = choosing;
         choosing = null;
-        if (result != Activity.RESULT_OK || data == null || data.getData() == null) reply.ok(null);
-        else hand(data.getData(), reply);
+        if (reply != null && photo == null) reply.ok(null);
+        else if (reply != null) hand(photo, reply);
+        // Behind the chooser the system has ended the app, or its page: what was chosen comes as if it had been shared.
+        else if (photo != null) shares.opened(new Intent(Intent.ACTION_SEND).putExtra(Intent.EXTRA_STREAM, photo));
     }
+
+    /** The page that asked has gone. */
+    void reset() { choosing = null; }
 
     /** Copies a photo for the page: the newest one, if none is named. */
     private void hand(final Uri photo, final Bridge.Reply reply) {

@@ -1,6 +1,8 @@
 package com.kestrova.app;
 
+import android.Manifest;
 import android.content.Context;
+import android.content.pm.PackageManager;
 import android.location.Location;
 import android.location.LocationListener;
 import android.location.LocationManager;
@@ -15,13 +17,21 @@ final class Positions implements Bridge.Source, LocationListener {
     /** So long after a satellite fix the network, which is far less exact, has nothing to add. In milliseconds. */
     private static final long SATELLITES_LAST = 10000;
 
+    private final Context context;
     private final LocationManager manager;
     private Bridge.Sink sink;
     private long lastSatelliteFix;
 
-    Positions(Context context) { manager = (LocationManager) context.getSystemService(Context.LOCATION_SERVICE); }
+    Positions(Context context) {
+        this.context = context;
+        manager = (LocationManager) context.getSystemService(Context.LOCATION_SERVICE);
+    }
 
     @Override public void start(Bridge.Sink to) {
+        // "Approximate" ones may lie two kilometres off: they would name a wrong street.
+        if (context.checkSelfPermission(Manifest.permission.ACCESS_FINE_LOCATION) != PackageManager.PERMISSION_GRANTED) {
+            throw new SecurityException("no exact positions");
+        }
         sink = to;
         lastSatelliteFix = -SATELLITES_LAST;
         for (String provider : PROVIDERS) {

@@ -38,6 +38,7 @@ final class Sound implements Bridge.Methods, Bridge.Source, AudioManager.OnAudio
     private final MainThread main;
     private Bridge.Sink sink;
     private boolean isSpeaking, isRecording, isGivingBack, isInterrupted, hasLostFocus, knowsDevices;
+    private Object modeListener;
     private int gain = AudioManager.AUDIOFOCUS_GAIN_TRANSIENT_EXCLUSIVE;
     private AudioFocusRequest request;
 
@@ -50,17 +51,25 @@ final class Sound implements Bridge.Methods, Bridge.Source, AudioManager.OnAudio
     private void hearModeChanges() {
         try {
             Class<?> kind = Class.forName("android.media.AudioManager$OnModeChangedListener");
-            Object listener = Proxy.newProxyInstance(kind.getClassLoader(), new Class<?>[] {kind}, new InvocationHandler() {
+            modeListener = Proxy.newProxyInstance(kind.getClassLoader(), new Class<?>[] {kind}, new InvocationHandler() {
                 @Override public Object invoke(Object self, Method method, Object[] arguments) {
                     if (method.getName().equals("onModeChanged")) compare();
                     if (method.getName().equals("equals")) return self == arguments[0];
                     return method.getName().equals("hashCode") ? (Object) 1 : null;
                 }
             });
-            Newer.call(AudioManager.class, "addOnModeChangedListener", manager, new Class<?>[] {Executor.class, kind}, main, listener);
+            Newer.call(AudioManager.class, "addOnModeChangedListener", manager, new Class<?>[] {Executor.class, kind}, main, modeListener);
         } catch (ClassNotFoundException e) {
             throw new IllegalStateException(e);
         }
+    }
+
+    void close() {
+        main.callOff(look);
+        main.callOff(givenBack);
+        if (modeListener == null) return;
+        Class<?> kind = modeListener.getClass().getInterfaces()[0];
+        Newer.call(AudioManager.class, "removeOnModeChangedListener", manager, new Class<?>[] {kind}, modeListener);
     }
 
     void isSpeaking(boolean is) {

@@ -46,8 +46,8 @@ final class Speech implements Bridge.Methods {
         final TextToSpeech tts;
 
         Engine(String name) {
-            this.name = name;
             tts = name == null ? new TextToSpeech(context, this) : new TextToSpeech(context, this, name);
+            this.name = name == null ? tts.getDefaultEngine() : name;
             tts.setOnUtteranceProgressListener(this);
         }
 

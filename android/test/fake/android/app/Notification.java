@@ -1,6 +1,7 @@
 package android.app;
 public class Notification {
     public CharSequence title, text;
+    public boolean isSeen;
     public static class Builder {
         private final Notification n = new Notification();
         public Builder(android.content.Context c) {}

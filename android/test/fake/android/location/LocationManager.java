@@ -6,7 +6,7 @@ public class LocationManager {
     public List<String> getAllProviders() { return List.of("gps", "network"); }
     public boolean isProviderEnabled(String p) { return on.contains(p); }
     public void requestLocationUpdates(String p, long ms, float metres, LocationListener l) {
-        if (!fake.Phone.granted.contains("android.permission.ACCESS_FINE_LOCATION")) throw new SecurityException("no location");
+        if (fake.Phone.granted.stream().noneMatch(name -> name.endsWith("_LOCATION"))) throw new SecurityException("no location");
         listener = l;
     }
     public void removeUpdates(LocationListener l) { listener = null; }

@@ -11,6 +11,7 @@ public class AudioManager {
     public int getMode() { return mode; }
     public void setMode(int m) { mode = m; if (listener != null) executor.execute(() -> listener.onModeChanged(m)); }
     public void addOnModeChangedListener(Executor e, OnModeChangedListener l) { executor = e; listener = l; }
+    public void removeOnModeChangedListener(OnModeChangedListener l) { if (listener == l) listener = null; }
     private final Set<AudioDeviceInfo> devices = new LinkedHashSet<>(List.of(new AudioDeviceInfo(1, 2, "Desk", false), new AudioDeviceInfo(2, 15, "Desk", true)));
     private AudioDeviceCallback callback;
     public AudioDeviceInfo[] getDevices(int flags) { return devices.toArray(new AudioDeviceInfo[0]); }
