@@ -16,7 +16,7 @@ echo 'Acquire { Retries "1"; http::Timeout "20"; https::Timeout "20"; };' >"$APT
 apt-get update -qq
 apt-get install -y -qq --no-install-recommends \
     default-jdk-headless aapt zipalign apksigner android-framework-res libguava-java \
-    dexdump libandroid-json-java libasm-java >/dev/null # this line: checks and tests
+    dexdump libandroid-json-java libasm-java libxerial-sqlite-jdbc-java >/dev/null # this line: checks and tests
 
 # The dexer (dx 1.11) lies inside this package of Debian 12. Only unpacked: installing it would bring all of Gradle.
 (cd "$work" && apt-get -qq -o APT::Sandbox::User=root download libgradle-android-plugin-java)

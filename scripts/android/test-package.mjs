@@ -5,7 +5,7 @@ import { createServer } from "node:net";
 import { createInterface } from "node:readline";
 import { findChromium, root, run } from "../set-up.mjs";
 import { apk, out } from "./build-package.mjs";
-import { tools } from "./tools.mjs";
+import { sqlite, tools } from "./tools.mjs";
 
 const java = `${tools}/usr/share/java`;
 const debian = "/usr/share/java";
@@ -43,7 +43,7 @@ export function compileTests() {
 export const hostArguments = (main, settings) => [
   ...Object.entries({ apk, cache: `${classes}/cache`, ...settings }).map(([name, value]) => `-D${name}=${value}`),
   "-cp",
-  [json, classes, `${out}/classes`, `${out}/declared`, framework].join(":"),
+  [json, sqlite, classes, `${out}/classes`, `${out}/declared`, framework].join(":"),
   main,
 ];
 

@@ -6,12 +6,15 @@ import { root, run } from "../set-up.mjs";
 /** Shared by all clones on this desk. */
 export const tools = `${process.env.XDG_CACHE_HOME ?? `${homedir()}/.cache`}/kestrova/android-tools`;
 
+/** On the desk it takes the place of the phone's own database. */
+export const sqlite = "/usr/share/java/sqlite-jdbc.jar";
+
 const isOnPath = (program) => process.env.PATH.split(":").some((folder) => existsSync(`${folder}/${program}`));
 const programs = ["javac", "aapt", "zipalign", "apksigner", "dexdump"];
 
 export const missingTools = () => [
   ...programs.filter((name) => !isOnPath(name)),
-  ...(existsSync(tools) ? [] : [tools]),
+  ...[tools, sqlite].filter((path) => !existsSync(path)),
 ];
 
 export function installTools() {

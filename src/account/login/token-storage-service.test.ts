@@ -27,6 +27,8 @@ test("a login kept in the clear moves into the secure store", async () => {
 test("a login in the secure store is older than the installation, or newer than what lies in the clear", async () => {
   const reinstalled = await start({}, session);
   expect(await reinstalled.storage.isLoggedIn()).toBe(false);
+  const damaged = await start({ privacy_consent_agreed: true }, session);
+  expect(await damaged.storage.isLoggedIn()).toBe(true);
   const interrupted = await start(
     { app_initialized_flag: true, access_token: "Bearer older" },
     { access_token: "Bearer new" },

@@ -42,7 +42,8 @@ export class TokenStorageService {
   /** The secure store can outlive the app's removal, the preferences cannot: a login of an earlier life is not taken over. */
   private async detectReinstall() {
     try {
-      if (await this.preferences.getBool(installedFlag)) return;
+      // Either may be unreadable alone, and nobody logs in without the other.
+      if ((await this.preferences.has(installedFlag)) || (await this.preferences.has("privacy_consent_agreed"))) return;
       await this.deleteSession();
       await this.preferences.set(installedFlag, true);
     } catch (error) {

@@ -69,6 +69,14 @@ test("a map that takes 6 s does not hold the app back", async () => {
   expect(log.filter((line) => tail.includes(line))).toEqual(tail);
 });
 
+test("positions are heard also when the map fails to start with the app: somebody else may start it", async () => {
+  const { log, ends } = await start({}, ({ channels }: Partial<Platform>) => {
+    (channels as MethodChannels).provide("amap_native", { initialize: () => false });
+  });
+  expect(ends).toEqual(["app"]);
+  expect(log).toContain("LocationProvider: 已初始化，订阅原生定位流");
+});
+
 test("texts that can't be had come later, and a link that can not be asked for ends nothing", async () => {
   let hasTexts = false;
   const { ends } = await start({}, (platform) => {

@@ -121,7 +121,8 @@ export async function warmUpNavigationServices(registry: ServiceRegistry) {
   try {
     const started = registry.resolve(AmapNativeService).initialise();
     const provider = registry.resolve(LocationProvider);
-    const subscribed = started.then((isStarted) => isStarted && provider.subscribeNativeLocation());
+    // Also after a failure: whoever needs the map next starts it, and positions come from then on.
+    const subscribed = started.then(() => provider.subscribeNativeLocation());
     await withTimeLimit(subscribed, mapStartLimit, "amap_native initialize");
   } catch (error) {
     print(() =>

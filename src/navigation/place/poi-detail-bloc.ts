@@ -8,7 +8,7 @@ import type { ProximityAlert } from "../alerts/proximity-alert.ts";
 import type { ProximityAlertService } from "../alerts/proximity-alert-service.ts";
 import { isFavoriteOf, newFavorite, type FavoritePlace } from "../places/favorite-place.ts";
 import type { NavigationApiService } from "../places/navigation-api-service.ts";
-import type { NavigationDataService } from "../places/navigation-data-service.ts";
+import { favoriteFaults, type NavigationDataService } from "../places/navigation-data-service.ts";
 import { mapIdOf } from "../places/same-place.ts";
 
 export type PoiDetailState = {
@@ -44,7 +44,6 @@ export type PoiDetailNeighbours = {
 const mapPause = 500;
 /** In milliseconds: so long it takes to say that a reminder is on. */
 const messageTime = 4000;
-const failed = "收藏操作失败，请重试";
 
 const log = (line: () => string) => print(() => `PoiDetailBloc: ${line()}`);
 
@@ -137,12 +136,12 @@ export class PoiDetailBloc extends Bloc<PoiDetailEvent, PoiDetailState> {
     const { data } = this.neighbours;
     const { poi, isFavorite } = this.state;
     const say = (text: string) => work.emit({ ...this.state, message: { text } });
-    if (isFavorite) return say((await data.deleteFavoritesOf(poi)) ? "已取消收藏" : failed);
+    if (isFavorite) return say((await data.deleteFavoritesOf(poi)) ? "已取消收藏" : favoriteFaults.failed);
     // The list may come later than the press; who reads "收藏" doesn't want to lose it.
     const isKept = (await data.findFavoritePlace(poi)) !== undefined;
     const answer = isKept ? "added" : await data.addFavoritePlace(newFavorite(poi));
     if (answer === "added") say(`已收藏「${poi.name}」`);
-    else say(answer === "full" ? "收藏数量已达上限" : failed);
+    else say(favoriteFaults[answer]);
   }
 }
 

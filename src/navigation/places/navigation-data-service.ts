@@ -5,6 +5,7 @@ import { userFolder } from "../../core/user-folder.ts";
 import { UserList } from "../../core/user-list.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { Files } from "../../platform/stores/files.ts";
+import { StorageFullError } from "../../platform/stores/storage-troubles.ts";
 import {
   favoriteFromJson,
   favoriteNameFault,
@@ -27,7 +28,16 @@ const mostFavorites = 100;
 const longestHistory = 20;
 
 /** What came of keeping a place. `full`: there is no room; nothing is thrown away for a new one. */
-export type FavoriteAnswer = "added" | "full" | "badName" | "failed";
+export type FavoriteAnswer = "added" | keyof typeof favoriteFaults;
+
+const failed = "收藏操作失败，请重试";
+/** What the user hears of a place that isn't kept. */
+export const favoriteFaults = {
+  full: "收藏数量已达上限",
+  noRoom: "手机存储空间不足，无法收藏，请清理手机",
+  badName: failed,
+  failed,
+};
 
 const log = (line: () => string) => print(() => `NavigationDataService: ${line()}`);
 
@@ -91,10 +101,15 @@ export class NavigationDataService {
       const all = await this.favorites.load(folder);
       const isKnown = all.some(({ id }) => id === place.id);
       if (!isKnown && all.length >= mostFavorites) return "full";
-      await this.saveFavorites(
-        folder,
-        isKnown ? all.map((old) => (old.id === place.id ? place : old)) : [...all, place],
-      );
+      try {
+        await this.saveFavorites(
+          folder,
+          isKnown ? all.map((old) => (old.id === place.id ? place : old)) : [...all, place],
+        );
+      } catch (error) {
+        if (error instanceof StorageFullError) return "noRoom";
+        throw error;
+      }
       return "added";
     });
   }

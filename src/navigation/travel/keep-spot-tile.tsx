@@ -6,13 +6,12 @@ import { showInputDialog } from "../../ui/dialogs/generic-dialog.tsx";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
 import { favoriteNameFault, longestFavoriteName, type FavoritePlace } from "../places/favorite-place.ts";
-import type { NavigationDataService } from "../places/navigation-data-service.ts";
+import { favoriteFaults, type NavigationDataService } from "../places/navigation-data-service.ts";
 import { unknownPlace, waitingForPlace } from "./place-text.ts";
 import { ToolTile } from "./tool-tile.tsx";
 
 /** In metres. */
 const spotReach = 15;
-const failed = "收藏操作失败，请重试";
 
 /** The kept spot on which the user stands. What was found on the map and kept is no spot, however near it lies. */
 export function spotAt(favorites: readonly FavoritePlace[], location: LocationData | undefined) {
@@ -52,7 +51,7 @@ export function KeepSpotTile({ here, find, onMove, data, favorites }: KeepSpotTi
     const location = here() ?? (await findSpot());
     if (!location) return unknownPlace;
     const spot = spotAt(favorites, location);
-    if (spot) return (await data.deleteFavoritePlace(spot.id)) ? "已取消收藏" : failed;
+    if (spot) return (await data.deleteFavoritePlace(spot.id)) ? "已取消收藏" : favoriteFaults.failed;
     if (spotAt(await data.loadFavoritePlaces(), location)) return "当前地点已在收藏夹中";
     const name = await showInputDialog(pages, {
       title: "收藏当前位置",
@@ -70,7 +69,7 @@ export function KeepSpotTile({ here, find, onMove, data, favorites }: KeepSpotTi
       ...pointOf(location),
     });
     if (answer === "added") return `已收藏「${name}」`;
-    return answer === "full" ? "收藏数量已达上限" : failed;
+    return favoriteFaults[answer];
   };
 
   const label = isKept ? "已收藏当前位置" : "收藏当前位置";

@@ -327,6 +327,13 @@ test("on no ride an address is said or read that lies farther than 120 m away, a
   }
 });
 
+test("positions stay live when the phone's clock is set back", async () => {
+  const { bloc, fix } = start();
+  await fix(0, houseAt(0));
+  await fix(300, { ...houseAt(300), timestamp: Date.now() - 3_600_000 });
+  expect([bloc.state.isLive, describePlace(bloc.state)]).toEqual([true, "长街300号附近"]);
+});
+
 /** The same numbers each time. */
 function randomNumbers(seed: number) {
   let state = seed;

@@ -290,10 +290,10 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     log(() => `收到位置更新 - lat=${printedReal(location.lat)}, lng=${printedReal(location.lng)}`);
     const { timestamp, gpsValid } = location;
     const { lastFixTime: last } = this;
-    // The first one may come from somebody's memory. The phone's clock may be wrong: the next one is new in any case.
-    const isNew = last === undefined ? isOfNow(location) : timestamp > last;
+    // The first one may come from somebody's memory. The phone's clock may be wrong, or be set back: any other one is new.
+    const isNew = last === undefined ? isOfNow(location) : timestamp !== last;
     const isLive = gpsValid && (isNew || (timestamp === last && this.state.isLive));
-    this.lastFixTime = Math.max(timestamp, last ?? 0);
+    this.lastFixTime = timestamp;
     this.add({ type: "TravelLocationUpdated", location, isLive });
   }
 

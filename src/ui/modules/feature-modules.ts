@@ -3,6 +3,9 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { FeatureModule, FeatureParts, FeatureSurroundings } from "./feature-module.ts";
 
+/** Between two tries to open what nobody comes to, in milliseconds. */
+const wakePause = 10_000;
+
 /** The app's features. Each opens once, when it is first wanted; one that couldn't be loaded is tried again. */
 export class FeatureModules {
   private readonly opened = new Map<FeatureModule, FeatureParts>();
@@ -46,8 +49,13 @@ export class FeatureModules {
   async wake(preferences: Pick<PreferenceStore, "has">) {
     for (const module of this.all) {
       const isNeeded = module.wakeKey && (await preferences.has(module.wakeKey).catch(() => false));
-      if (isNeeded) await this.open(module).catch(() => {});
+      if (isNeeded) await this.open(module).catch(() => this.openSoon(module));
     }
+  }
+
+  /** Nobody would notice that it isn't there: a reminder would be silent until the next start. */
+  private openSoon(module: FeatureModule) {
+    setTimeout(() => void this.open(module).catch(() => this.openSoon(module)), wakePause);
   }
 
   /** Fetches the scripts of all features, one after another: their pages then open at once, and without a network. */

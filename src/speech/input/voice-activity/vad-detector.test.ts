@@ -66,6 +66,18 @@ test("a model file that is empty or cut short is replaced, and two warm-ups are 
   expect(log.filter((line) => line.includes("VAD"))).toEqual(["🔥 VAD detector 预热完成"]);
 });
 
+test("a model file that the phone has deleted is copied anew, and the recording goes on", async () => {
+  const { files, assets } = (await createTestPhone()).platform;
+  const detectors = new VadDetectors(files, assets);
+  const path = await detectors.prepareVadModel();
+  const write = vi.spyOn(files, "write");
+  vi.spyOn(files, "read").mockRejectedValueOnce(new DOMException("It has gone", "NotFoundError"));
+  const detector = await detectors.create(path);
+  expect((await detector.accept(new Int16Array(512))).isSpeech).toBe(false);
+  await detector.release();
+  expect(write).toHaveBeenCalledWith(path, expect.anything());
+});
+
 test("samples out of range are cut, not wrapped", () => {
   expect([...toPcm16(Float32Array.of(1.5, -1, 0, 0.5, -2))]).toEqual([32767, -32767, 0, 16384, -32768]);
 });

@@ -32,13 +32,29 @@ export class VadDetectors {
       throw makeDeviceException("VAD 模型准备失败", { code: "RECORDER_ERROR", detail: "临时目录路径为空" });
     }
     const path = `${folder}/sherpa_onnx/${modelName}`;
-    const model = await this.assets.bytes(`assets/models/vad/${modelName}`);
+    const model = await this.shippedModel();
     if (this.files.size(path) !== model.length) await this.files.write(path, model);
     return (this.modelPath = path);
   }
 
+  private shippedModel() {
+    return this.assets.bytes(`assets/models/vad/${modelName}`);
+  }
+
   async create(modelPath: string) {
-    return VadDetector.create(await this.files.read(modelPath));
+    return VadDetector.create(await this.readModel(modelPath));
+  }
+
+  /** The phone may have deleted the copy. The recording goes on with a new one, also where that can't be stored. */
+  private async readModel(path: string) {
+    try {
+      return await this.files.read(path);
+    } catch (error) {
+      print(() => `⚠️ VAD 模型无法读取，重新复制: ${printed(error)}`);
+      const model = await this.shippedModel();
+      await this.files.write(path, model).catch(() => {});
+      return model;
+    }
   }
 
   /** Loads library and model before somebody speaks. Never fails; the next call tries again. */

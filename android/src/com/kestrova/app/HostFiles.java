@@ -68,7 +68,8 @@ final class HostFiles {
 
     /** Null when the path isn't one of these. */
     Site.Answer get(String path) {
-        if (path == null || !path.startsWith(FOLDER)) return null;
+        if (path == null) return null;
+        if (!path.startsWith(FOLDER)) return KeptFiles.get(context, path);
         String type = types.remove(path.substring(FOLDER.length())); // only names that were given out
         if (type == null) return new Site.Answer(404, "Not Found", "text/plain", null);
         File file = make(path.substring(FOLDER.length()));

@@ -1,0 +1,244 @@
+package com.kestrova.app;
+
+import android.content.Context;
+import android.database.Cursor;
+import android.database.DatabaseErrorHandler;
+import android.database.sqlite.SQLiteCursor;
+import android.database.sqlite.SQLiteCursorDriver;
+import android.database.sqlite.SQLiteDatabase;
+import android.database.sqlite.SQLiteDatabaseCorruptException;
+import android.database.sqlite.SQLiteException;
+import android.database.sqlite.SQLiteProgram;
+import android.database.sqlite.SQLiteQuery;
+import android.database.sqlite.SQLiteStatement;
+import java.io.File;
+import java.io.IOException;
+import java.util.Map;
+import java.util.concurrent.ConcurrentHashMap;
+import java.util.regex.Matcher;
+import java.util.regex.Pattern;
+import org.json.JSONArray;
+import org.json.JSONException;
+import org.json.JSONObject;
+
+/**
+ * "transact" {path, schema, statements}, "close", "exists", "delete" {path}: the app's databases, in the phone's own SQLite. A
+ * phone that is nearly full deletes what pages have stored, and never these.
+ */
+final class KeptDatabases extends DiskWork {
+    private static final Pattern TABLE = Pattern.compile("^CREATE TABLE (\\w+)");
+    /** Android's own would delete a damaged database, with all that can still be read. */
+    private static final DatabaseErrorHandler LEAVE_IT = new DatabaseErrorHandler() {
+        @Override public void onCorruption(SQLiteDatabase database) {}
+    };
+    /** They outlive the window, which the system may make anew. */
+    private static final Map<File, SQLiteDatabase> OPEN = new ConcurrentHashMap<File, SQLiteDatabase>();
+
+    private final Context context;
+
+    KeptDatabases(Context context, MainThread main) {
+        super(main);
+        this.context = context;
+    }
+
+    @Override public String[] names() { return new String[] {"transact", "close", "exists", "delete"}; }
+
+    @Override Object work(String method, JSONObject args) throws Exception {
+        File file = KeptFiles.within(new File(context.getFilesDir(), "databases"), args.getString("path"));
+        if (method.equals("exists")) return file.exists() || mended(file).exists();
+        if (method.equals("transact")) return transact(file, args.getJSONArray("schema"), args.getJSONArray("statements"));
+        close(file);
+        if (method.equals("delete")) {
+            delete(mended(file));
+            delete(file);
+        }
+        return null;
+    }
+
+    /** Answers {results, wasDamaged}. */
+    private JSONObject transact(File file, JSONArray schema, JSONArray statements) throws IOException, JSONException {
+        try {
+            return new JSONObject().put("results", run(opened(file, schema), statements));
+        } catch (SQLiteDatabaseCorruptException e) {
+            mend(file, schema);
+            return new JSONObject().put("results", run(opened(file, schema), statements)).put("wasDamaged", true);
+        }
+    }
+
+    private SQLiteDatabase opened(File file, JSONArray schema) throws JSONException {
+        SQLiteDatabase database = OPEN.get(file);
+        if (database != null) return database;
+        if (!file.exists()) mended(file).renameTo(file); // the phone ended the app just before
+        database = open(file, schema);
+        OPEN.put(file, database);
+        return database;
+    }
+
+    private static SQLiteDatabase open(File file, JSONArray schema) throws JSONException {
+        file.getParentFile().mkdirs();
+        int ways = SQLiteDatabase.CREATE_IF_NECESSARY | SQLiteDatabase.ENABLE_WRITE_AHEAD_LOGGING;
+        SQLiteDatabase database = SQLiteDatabase.openDatabase(file.getPath(), null, ways, LEAVE_IT);
+        boolean isReady = false;
+        try {
+            if (database.getVersion() == 0) {
+                database.beginTransaction();
+                try {
+                    for (int i = 0; i < schema.length(); i++) database.execSQL(schema.getString(i));
+                    database.setTransactionSuccessful();
+                } finally {
+                    database.endTransaction();
+                }
+            }
+            database.setForeignKeyConstraintsEnabled(true);
+            isReady = true;
+            return database;
+        } finally {
+            if (!isReady) database.close();
+        }
+    }
+
+    private static void close(File file) {
+        SQLiteDatabase database = OPEN.remove(file);
+        if (database != null) database.close();
+    }
+
+    private static void delete(File file) throws IOException {
+        // The last one first: what is left of an interrupted deletion is a database without its log, never a log without one.
+        for (String ending : new String[] {"-journal", "-wal", "-shm", ""}) KeptFiles.delete(new File(file + ending));
+    }
+
+    private static JSONArray run(SQLiteDatabase database, JSONArray statements) throws JSONException {
+        JSONArray results = new JSONArray();
+        database.beginTransactionNonExclusive();
+        try {
+            for (int i = 0; i < statements.length(); i++) {
+                JSONObject statement = statements.getJSONObject(i);
+                JSONArray values = statement.optJSONArray("values");
+                String sql = statement.getString("sql");
+                boolean reads = sql.startsWith("SELECT");
+                results.put(new JSONObject().put("rows", reads ? read(database, sql, values) : new JSONArray())
+                        .put("changes", reads ? 0 : change(database, sql, values)));
+            }
+            database.setTransactionSuccessful();
+        } finally {
+            database.endTransaction();
+        }
+        return results;
+    }
+
+    private static int change(SQLiteDatabase database, String sql, JSONArray values) throws JSONException {
+        SQLiteStatement statement = database.compileStatement(sql);
+        try {
+            bind(statement, values);
+            return statement.executeUpdateDelete();
+        } finally {
+            statement.close();
+        }
+    }
+
+    private static JSONArray read(SQLiteDatabase database, String sql, final JSONArray values) throws JSONException {
+        // Any other way would make texts of all values.
+        Cursor found = database.rawQueryWithFactory(new SQLiteDatabase.CursorFactory() {
+            @Override public Cursor newCursor(SQLiteDatabase database, SQLiteCursorDriver driver, String table, SQLiteQuery query) {
+                bind(query, values);
+                return new SQLiteCursor(driver, table, query);
+            }
+        }, sql, null, null);
+        try {
+            JSONArray rows = new JSONArray();
+            while (found.moveToNext()) rows.put(row(found));
+            return rows;
+        } finally {
+            found.close();
+        }
+    }
+
+    private static JSONObject row(Cursor found) throws JSONException {
+        JSONObject row = new JSONObject();
+        for (int i = 0; i < found.getColumnCount(); i++) row.put(found.getColumnName(i), value(found, i));
+        return row;
+    }
+
+    private static Object value(Cursor found, int column) {
+        switch (found.getType(column)) {
+            case Cursor.FIELD_TYPE_NULL: return JSONObject.NULL;
+            case Cursor.FIELD_TYPE_INTEGER: return found.getLong(column);
+            case Cursor.FIELD_TYPE_FLOAT: return found.getDouble(column);
+            default: return found.getString(column);
+        }
+    }
+
+    private static void bind(SQLiteProgram statement, JSONArray values) {
+        for (int i = 0; values != null && i < values.length(); i++) {
+            Object value = values.opt(i);
+            if (value instanceof Double) statement.bindDouble(i + 1, (Double) value);
+            else if (value instanceof Number) statement.bindLong(i + 1, ((Number) value).longValue());
+            else if (value instanceof String) statement.bindString(i + 1, (String) value);
+            else statement.bindNull(i + 1);
+        }
+    }
+
+    private static File mended(File file) { return new File(file + "-mended"); }
+
+    /** Makes a damaged database anew, of the rows that can still be read. It stays until the new one is whole. */
+    private static void mend(File file, JSONArray schema) throws IOException, JSONException {
+        close(file);
+        File mended = mended(file);
+        delete(mended);
+        SQLiteDatabase made = open(mended, schema);
+        try {
+            made.setForeignKeyConstraintsEnabled(false); // a row may have lost the one that it belongs to
+            made.beginTransaction();
+            try {
+                copyReadable(file, made, schema);
+                made.setTransactionSuccessful();
+            } finally {
+                made.endTransaction();
+            }
+        } finally {
+            made.close();
+        }
+        delete(file);
+        if (!mended.renameTo(file)) throw new IOException("Not mended");
+    }
+
+    private static void copyReadable(File file, SQLiteDatabase made, JSONArray schema) throws JSONException {
+        SQLiteDatabase damaged;
+        try {
+            damaged = SQLiteDatabase.openDatabase(file.getPath(), null, SQLiteDatabase.OPEN_READWRITE, LEAVE_IT);
+        } catch (SQLiteException e) {
+            return; // nothing of it
+        }
+        try {
+            for (int i = 0; i < schema.length(); i++) {
+                Matcher table = TABLE.matcher(schema.getString(i));
+                if (!table.find()) continue;
+                // From the first row down to the damage, and from the last one up to it.
+                copyRows(damaged, made, table.group(1), "ASC");
+                copyRows(damaged, made, table.group(1), "DESC");
+            }
+        } finally {
+            damaged.close();
+        }
+    }
+
+    private static void copyRows(SQLiteDatabase damaged, SQLiteDatabase made, String table, String order) throws JSONException {
+        Cursor rows = null;
+        try {
+            rows = damaged.rawQuery("SELECT * FROM " + table + " ORDER BY rowid " + order, null);
+            while (rows.moveToNext()) {
+                StringBuilder places = new StringBuilder("?");
+                JSONArray values = new JSONArray().put(value(rows, 0));
+                for (int i = 1; i < rows.getColumnCount(); i++) {
+                    places.append(", ?");
+                    values.put(value(rows, i));
+                }
+                change(made, "INSERT OR IGNORE INTO " + table + " VALUES (" + places + ")", values);
+            }
+        } catch (SQLiteException e) {
+            // Here it is.
+        } finally {
+            if (rows != null) rows.close();
+        }
+    }
+}

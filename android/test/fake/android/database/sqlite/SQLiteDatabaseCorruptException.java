@@ -1,0 +1,2 @@
+package android.database.sqlite;
+public class SQLiteDatabaseCorruptException extends SQLiteException { public SQLiteDatabaseCorruptException(String m) { super(m); } }

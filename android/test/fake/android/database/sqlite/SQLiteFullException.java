@@ -1,0 +1,2 @@
+package android.database.sqlite;
+public class SQLiteFullException extends SQLiteException { public SQLiteFullException(String m) { super(m); } }

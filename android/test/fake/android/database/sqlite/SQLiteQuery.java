@@ -1,0 +1,2 @@
+package android.database.sqlite;
+public class SQLiteQuery extends SQLiteProgram { SQLiteQuery(java.sql.Connection c, String sql) { super(c, sql); } }
