@@ -59,7 +59,11 @@ export async function androidDevices(ground: PlatformGround, ports: HostPorts): 
   return {
     ...browser,
     system,
-    device: { packageInformation: async () => first.app, deviceInformation: async () => first.device },
+    device: {
+      memory: browser.device.memory,
+      packageInformation: async () => first.app,
+      deviceInformation: async () => first.device,
+    },
     connectivity: new AndroidConnectivity(host),
     fetch: hostFetch(host),
     permissions: androidPermissions(host),

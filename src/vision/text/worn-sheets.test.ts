@@ -10,9 +10,9 @@ import { drawMedicineLeaflet, medicineLeaflet, photographWornSheet } from "./wor
 const numbersIn = (text: string) => text.match(/\d+/g) ?? [];
 
 test("no dose and no warning is lost on a leaflet that is bent or crumpled", async () => {
-  const { files, cameras } = (await createTestPhone()).platform;
+  const { files, cameras, device } = (await createTestPhone()).platform;
   const channels = new MethodChannels();
-  const engine = provideTextEngine(channels, { files, frames: cameras.frames });
+  const engine = provideTextEngine(channels, { files, frames: cameras.frames, device });
   onTestFinished(() => engine.end());
   const plugin = new PaddleOcrPlugin(channels);
   for (const wear of [{ bend: 0.05 }, { crumple: 0.012 }, { bend: 0.04, crumple: 0.012, seed: 4 }]) {

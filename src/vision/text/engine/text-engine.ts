@@ -34,8 +34,8 @@ export class TextEngine {
 
   private constructor(private readonly models: TextModels) {}
 
-  static async load() {
-    return new TextEngine(await TextModels.load());
+  static async load(helpers: number) {
+    return new TextEngine(await TextModels.load(helpers));
   }
 
   /** `breathe` is awaited between the lines; it may throw to end the reading. */
