@@ -5,7 +5,7 @@ import { expect, test, type Page } from "@playwright/test";
 test.setTimeout(240_000);
 const slow = { timeout: 120_000 };
 
-const notice = /已开始识别(请稍等)*停水通知尊敬的各位住户：因供水管道检修/;
+const notice = /已开始识别(请稍等)*停水通知。尊敬的各位住户：因供水管道检修/;
 const button = (page: Page, name: string) => page.getByRole("button", { name });
 const spoken = (page: Page) => page.evaluate(() => window.phone!.spoken.map(({ text }) => text).join(""));
 

@@ -10,6 +10,7 @@ const photos = new Map<string, Blob>();
 provideTextEngine(channels, {
   files: { blob: async (name) => photos.get(name)! },
   frames: { connect: () => new MessageChannel().port1 },
+  device: { memory: 8 },
 });
 const plugin = new PaddleOcrPlugin(channels);
 

@@ -9,6 +9,8 @@ export type DeviceInformation = {
 };
 
 export interface Device {
+  /** In gigabytes, as far as it is known: more than 8 are told as 8. */
+  readonly memory: number;
   packageInformation(): Promise<PackageInformation>;
   deviceInformation(): Promise<DeviceInformation>;
 }

@@ -114,7 +114,7 @@ function registerServices({ registry, platform }: FeatureSurroundings) {
   one(AndroidDocumentDetector, () => new AndroidDocumentDetector(files, platform.cameras.frames));
   one(documentDetectorKey, (get) => get(AndroidDocumentDetector));
   one(DocumentDetectionService, (get) => new DocumentDetectionService(get(documentDetectorKey), platform.channels));
-  one(PaddleOcrPlugin, () => openTextEngine({ files, frames: platform.cameras.frames }));
+  one(PaddleOcrPlugin, () => openTextEngine({ files, frames: platform.cameras.frames, device: platform.device }));
   one(ReaderAgent, (get) => openReaderAgent(get, platform));
   one(LookoutAgent, (get) => {
     return new LookoutAgent({

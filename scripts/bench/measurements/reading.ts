@@ -7,8 +7,9 @@ const framesASecond = 30;
 
 const reading: Measurement = async ({ openApp }) => {
   const page = await openApp();
-  const empty = await memoryOf(page);
   await openTextPage(page, "page");
+  // By now everything else has loaded, and this page's engine waits for two seconds.
+  const empty = await memoryOf(page);
   const first = await tapToRead(page);
   const times = await repeat(3, async () => {
     await stopReading(page);

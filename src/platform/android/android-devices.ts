@@ -62,7 +62,11 @@ export async function androidDevices(ground: PlatformGround, host: Host): Promis
   return {
     ...browser,
     system,
-    device: { packageInformation: async () => first.app, deviceInformation: async () => first.device },
+    device: {
+      memory: browser.device.memory,
+      packageInformation: async () => first.app,
+      deviceInformation: async () => first.device,
+    },
     connectivity: new AndroidConnectivity(host),
     fetch: hostFetch(host),
     permissions: androidPermissions(host),

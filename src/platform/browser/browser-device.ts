@@ -3,6 +3,8 @@ import type { Device, DeviceInformation } from "../device.ts";
 type UserAgentData = { getHighEntropyValues(hints: string[]): Promise<{ model?: string; platformVersion?: string }> };
 
 export class BrowserDevice implements Device {
+  readonly memory = (navigator as { deviceMemory?: number }).deviceMemory ?? 4;
+
   async packageInformation() {
     return { appName: "Kestrova", packageName: "com.kestrova.app", version: __APP_VERSION__, buildNumber: "1" };
   }

@@ -62,6 +62,7 @@ export class SimulatedApps {
 
   deviceOf(browser: Device): Device {
     return {
+      memory: browser.memory,
       packageInformation: () => browser.packageInformation(),
       deviceInformation: async () => {
         return { ...(await browser.deviceInformation()), manufacturer: this.maker, brand: this.maker };

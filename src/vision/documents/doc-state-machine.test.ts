@@ -164,9 +164,13 @@ test("whoever holds the phone over nothing hears so", async () => {
   expect(spoken()).toEqual([]);
   await seconds(5);
   expect(spoken()).toEqual(["没有看见文档", "没有看见文档"]);
+  // A screen, a book or a wall is no sheet, however long it is held there.
+  await seconds(13);
+  expect(spoken().filter((text) => text === "没有看见文档，可以改用实时文字")).toHaveLength(1);
+  const before = spoken().length;
   desk.quads = [sheet(0.12)];
   await seconds(4);
-  expect(spoken().slice(2)).not.toContain("没有看见文档");
+  expect(spoken().slice(before)).not.toContain("没有看见文档");
 });
 
 test.each([

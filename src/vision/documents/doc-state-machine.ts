@@ -55,6 +55,8 @@ const liveDetection: DocumentDetectionConfig = {
 
 /** Milliseconds in which a hand puts the next sheet where the last one lay. */
 const timeForNextSheet = 8000;
+const otherWayAfter = 10_000;
+const otherWayInterval = 15_000;
 const sheetIsGone = 1000;
 
 /** What begins with `startScan` and ends with `exit`. What is still under way then has no effect any more. */
@@ -99,6 +101,7 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
       log(() => `处理startScan事件，当前状态: DocState.${this.currentState}`);
       this.scan = { ending: new AbortController(), isBusy: false };
       this.sameSheetUntil = -Infinity;
+      this.emptySince = undefined;
       return new GoTo("scan");
     });
     this.onTypedEvent(DocFrameEvent, "scan", "scanDocument", (event) =>
@@ -196,10 +199,17 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
 
   private look(quads: readonly DocumentQuad[]) {
     print(() => `ReaderAgent: 文档检测完成，检测到${quads.length}个文档`);
-    this.hints.looked(quads.length > 0, "没有看见文档");
     const isNew = !this.wasJustRead(quads.length) && quads.length > 0;
+    this.hints.looked(quads.length > 0, this.complaint());
     this.report(isNew ? quads : [], isNew ? "detected" : "none");
     if (isNew) this.fire("detectedDocument", new DocDetectedEvent());
+  }
+
+  /** Print that is no sheet is never found, as on a screen, in a book or on a wall: now and then the other way is named. */
+  private complaint() {
+    const emptyFor = performance.now() - (this.emptySince ?? Infinity);
+    const isTime = emptyFor >= otherWayAfter && (emptyFor - otherWayAfter) % otherWayInterval < 3000;
+    return isTime ? "没有看见文档，可以改用实时文字" : "没有看见文档";
   }
 
   /** The page has been read, and its reader hasn't had the time to put the next one there. */

@@ -63,6 +63,7 @@ test("the engine reads a card whichever way it is held, and nothing in a crossin
   const engine = provideTextEngine(channels, {
     files: { blob: async (path) => photos.get(path)! },
     frames: cameras.frames,
+    device: { memory: 8 },
   });
   onTestFinished(() => engine.end());
   const plugin = new PaddleOcrPlugin(channels);

@@ -8,6 +8,10 @@ const worker = new FunctionWorker<DetectorFunctions>(
   { limit: 20_000 },
 );
 let lastDetector = 0;
+/** As long after the last detector the library's 70 MB are given back. */
+const idleLimit = 60_000;
+const open = new Set<VadDetector>();
+let idle: ReturnType<typeof setTimeout> | undefined;
 
 /** Tells speech from silence in 16 kHz samples and cuts out finished utterances. */
 export class VadDetector {
@@ -16,9 +20,21 @@ export class VadDetector {
 
   private constructor() {}
 
+  /** The next detector needn't wait for the library. */
+  static get isLoaded() {
+    return worker.isRunning;
+  }
+
   static async create(model: Uint8Array<ArrayBuffer>) {
     const detector = new VadDetector();
-    await worker.with({ transfer: [model.buffer] }).create(detector.id, model);
+    clearTimeout(idle);
+    open.add(detector);
+    try {
+      await worker.with({ transfer: [model.buffer] }).create(detector.id, model);
+    } catch (error) {
+      detector.leave();
+      throw error;
+    }
     return detector;
   }
 
@@ -35,6 +51,18 @@ export class VadDetector {
   async release() {
     if (this.isReleased) return;
     this.isReleased = true;
-    await worker.call.release(this.id);
+    try {
+      await worker.call.release(this.id);
+    } finally {
+      this.leave();
+    }
+  }
+
+  /** One that listens in silence for long keeps the worker. */
+  private leave() {
+    open.delete(this);
+    if (open.size > 0) return;
+    clearTimeout(idle);
+    idle = setTimeout(() => worker.end(), idleLimit);
   }
 }

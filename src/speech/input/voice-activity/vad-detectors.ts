@@ -59,7 +59,7 @@ export class VadDetectors {
 
   /** Loads library and model before somebody speaks. Never fails; the next call tries again. */
   warmUpVadDetector(): Promise<void> {
-    if (this.isWarm) return Promise.resolve();
+    if (this.isWarm && VadDetector.isLoaded) return Promise.resolve();
     this.warmUp ??= this.runWarmUp().finally(() => (this.warmUp = undefined));
     return this.warmUp;
   }

@@ -1,8 +1,13 @@
-import { lineSize, type Corners } from "../corners.ts";
+import { alongLine, lineSize, type Corners, type Point } from "../corners.ts";
 import type { Picture } from "./picture.ts";
 
-/** One line by itself, upright and `lineHeight` pixels high, in RGB. */
-export function cutLine({ pixels, width, height }: Picture, corners: Corners, lineHeight: number): Picture {
+/** One line by itself, upright, straight and `lineHeight` pixels high, in RGB. A bent one is followed along its spine. */
+export function cutLine(
+  { pixels, width, height }: Picture,
+  corners: Corners,
+  lineHeight: number,
+  spine?: readonly Point[],
+): Picture {
   const channels = pixels.length / (width * height);
   const size = lineSize(corners);
   const lineWidth = Math.max(1, Math.round((size.length * lineHeight) / Math.max(size.height, 1)));
@@ -13,6 +18,7 @@ export function cutLine({ pixels, width, height }: Picture, corners: Corners, li
   const [start, end, belowEnd, belowStart] = corners;
   const line = new Uint8Array(lineWidth * lineHeight * 3);
   const colour = new Float64Array(3);
+  const bends = spine && bendsOf(corners, spine);
   for (let row = 0, at = 0; row < lineHeight; row++) {
     for (let column = 0; column < lineWidth; column++, at += 3) {
       colour.fill(0.5); // rounds
@@ -24,7 +30,8 @@ export function cutLine({ pixels, width, height }: Picture, corners: Corners, li
         ];
         for (const across of steps) {
           const u = (column + across) / lineWidth;
-          addColour(left.x + u * (right.x - left.x) - 0.5, left.y + u * (right.y - left.y) - 0.5);
+          const bend = bends ? valueAt(bends, u) : straight;
+          addColour(left.x + u * (right.x - left.x) + bend.x - 0.5, left.y + u * (right.y - left.y) + bend.y - 0.5);
         }
       }
       line[at] = colour[0]!;
@@ -49,4 +56,28 @@ export function cutLine({ pixels, width, height }: Picture, corners: Corners, li
       colour[channel]! += weight * (above * (1 - below) + under * below);
     }
   }
+}
+
+const straight = { x: 0, y: 0 };
+
+/** How far the middle of the line lies from the middle of its corners. */
+function bendsOf(corners: Corners, spine: readonly Point[]): Point[] {
+  const [start, end, belowEnd, belowStart] = corners;
+  const along = alongLine(corners);
+  const [first, last] = [spine[0]!, spine.at(-1)!];
+  const isForwards = (last.x - first.x) * along.x + (last.y - first.y) * along.y > 0;
+  return (isForwards ? spine : spine.toReversed()).map(({ x, y }, at) => {
+    const u = (at + 0.5) / spine.length;
+    return {
+      x: x - ((start.x + belowStart.x) * (1 - u) + (end.x + belowEnd.x) * u) / 2,
+      y: y - ((start.y + belowStart.y) * (1 - u) + (end.y + belowEnd.y) * u) / 2,
+    };
+  });
+}
+
+function valueAt(bends: readonly Point[], u: number): Point {
+  const place = Math.min(Math.max(u * bends.length - 0.5, 0), bends.length - 1);
+  const at = Math.min(Math.floor(place), bends.length - 2);
+  const [from, to] = [bends[at]!, bends[at + 1]!];
+  return { x: from.x + (to.x - from.x) * (place - at), y: from.y + (to.y - from.y) * (place - at) };
 }

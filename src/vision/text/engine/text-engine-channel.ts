@@ -1,5 +1,6 @@
 import type { CameraFrames } from "../../../platform/camera.ts";
 import type { MethodChannels } from "../../../platform/channels.ts";
+import type { Device } from "../../../platform/device.ts";
 import type { Files } from "../../../platform/stores/files.ts";
 import { FunctionWorker } from "../../../platform/workers/function-worker.ts";
 import type { Picture } from "./picture.ts";
@@ -25,10 +26,17 @@ export const loadLimit = 120_000;
 export const readLimit = 60_000;
 const idleLimit = 60_000;
 
-type Phone = { readonly files: Pick<Files, "blob">; readonly frames: Pick<CameraFrames, "connect"> };
+/** In gigabytes: a phone with less would end the app for a second reader of letters, which takes 75 MB. */
+const roomForTwo = 8;
+
+type Phone = {
+  readonly files: Pick<Files, "blob">;
+  readonly frames: Pick<CameraFrames, "connect">;
+  readonly device: Pick<Device, "memory">;
+};
 
 /** Reads text in a worker of its own, in the place of a phone's own engine. Returns that worker. */
-export function provideTextEngine(channels: Pick<MethodChannels, "provide">, { files, frames }: Phone) {
+export function provideTextEngine(channels: Pick<MethodChannels, "provide">, { files, frames, device }: Phone) {
   let seesFrames = false;
   const open = () => {
     seesFrames = false;
@@ -38,17 +46,25 @@ export function provideTextEngine(channels: Pick<MethodChannels, "provide">, { f
     limit: loadLimit + readLimit,
     idleLimit,
   });
+  const load = () => worker.call.load(device.memory >= roomForTwo ? 1 : 0);
+  /** A new worker hears first how much room there is. What fails then fails in the call that follows. */
+  const running = () => {
+    if (!worker.isRunning) load().catch(() => {});
+    return worker;
+  };
   channels.provide(textEngineChannel, {
     initialize: async () => {
-      await worker.call.load();
+      await load();
       return true;
     },
     recognizeText: async (picture: TextPicture) => {
       if ("imageData" in picture) {
         const { imageData: pixels, width, height } = picture;
-        return worker.with({ transfer: [pixels.buffer] }).readPicture({ pixels, width, height });
+        return running()
+          .with({ transfer: [pixels.buffer] })
+          .readPicture({ pixels, width, height });
       }
-      worker.warmUp();
+      running();
       if (!seesFrames) {
         seesFrames = true;
         const port = frames.connect();
@@ -57,9 +73,9 @@ export function provideTextEngine(channels: Pick<MethodChannels, "provide">, { f
       return worker.call.readFrame(picture.frame === "newest" ? undefined : picture.frame);
     },
     recognizeTextFromFile: async ({ filePath }: { filePath: string }) =>
-      worker.call.readFile(await files.blob(filePath)),
+      running().call.readFile(await files.blob(filePath)),
     classifyDocOrientation: async ({ filePath }: { filePath: string }) =>
-      worker.call.orientationOf(await files.blob(filePath)),
+      running().call.orientationOf(await files.blob(filePath)),
   });
   return worker;
 }

@@ -18,13 +18,15 @@ export type LineReply = {
 };
 
 let engine: Promise<TextEngine> | undefined;
+/** Workers beside this one that read letters. */
+let helpers = 0;
 /** One reading at a time: two would only make each other slow. */
 let lastReading: Promise<unknown> = Promise.resolve();
 let frames: FramePull | undefined;
 let newestPicture: Picture | undefined;
 
 function load() {
-  engine ??= TextEngine.load().catch((error: unknown) => {
+  engine ??= TextEngine.load(helpers).catch((error: unknown) => {
     engine = undefined;
     throw error;
   });
@@ -50,7 +52,8 @@ async function readLive(picture: Picture) {
 }
 
 const functions = {
-  load: async () => {
+  load: async (helpersThatFit: number) => {
+    helpers = helpersThatFit;
     await load();
   },
 

@@ -1,0 +1,87 @@
+import type { OcrTextBlock } from "./ocr-text-block.ts";
+import { normalizeText, textSimilarity } from "./progressive-text-block-matcher.ts";
+
+/** Another one of these makes it another dose, another price, another door. */
+const telling = /[\d〇零一二两三四五六七八九十百千万半前后内外上下左右东西南北男女早中晚不无未勿禁忌]/;
+/** Between two of these a number goes on. */
+const inNumber = /^[\d点〇零一二两三四五六七八九十百千万半]{2}$/;
+/** More than all letters of a line can cost. */
+const never = 1000;
+/** In parts of the picture. */
+const edge = 0.01;
+/** A line that wasn't seen in so many looks has left. */
+const mostMisses = 3;
+
+/** "2.5" is not "25". */
+const lettersOf = (text: string) => normalizeText(text.replace(/(\d)[.．](?=\d)/g, "$1点"));
+
+/**
+ * Whether this line, or the part of it that is in view, stands in a text that was read before. One letter in many may have been
+ * read differently, but none that changes what is said.
+ */
+export function isWithin({ text, ...corners }: OcrTextBlock, lines: readonly OcrTextBlock[]) {
+  const letters = lettersOf(text);
+  const { topLeft, topRight, bottomLeft, bottomRight } = corners;
+  const isCutOff = [topLeft, topRight, bottomLeft, bottomRight].some(
+    ({ x, y }) => Math.min(x, y) < edge || Math.max(x, y) > 1 - edge,
+  );
+  const allowed = letters.length < 8 ? 0 : Math.max(1, Math.floor(letters.length / 15));
+  return changesTo(letters, lines.map((line) => lettersOf(line.text)).join("\n"), isCutOff) <= allowed;
+}
+
+/** How many letters differ from the most similar place in the whole text. Line ends don't count. */
+function changesTo(letters: string, whole: string, isCutOff: boolean) {
+  const cost = (letter: string) => (telling.test(letter) ? never : 1);
+  /** A number is known as a whole only. */
+  const splits = (at: number) => !isCutOff && inNumber.test(whole.slice(at - 1, at + 1));
+  let above = Array.from({ length: whole.length + 1 }, (_, at): number => (splits(at) ? never : 0));
+  for (const letter of letters) {
+    const row = [above[0]! + cost(letter)];
+    for (let at = 1; at <= whole.length; at++) {
+      const other = whole[at - 1]!;
+      const change = letter === other ? 0 : Math.max(cost(letter), cost(other));
+      const leftOut = other === "\n" ? 0 : cost(other);
+      row.push(Math.min(above[at - 1]! + change, above[at]! + cost(letter), row[at - 1]! + leftOut));
+    }
+    above = row;
+  }
+  return Math.min(...above.map((changes, at) => (splits(at) ? never : changes)));
+}
+
+/** What was read aloud of the text in view: it isn't read again, and what is new beside it is read alone. */
+export class KnownText {
+  private lines: readonly { readonly block: OcrTextBlock; readonly misses: number }[] = [];
+
+  get blocks() {
+    return this.lines.map(({ block }) => block);
+  }
+
+  newOf(blocks: readonly OcrTextBlock[]) {
+    const known = this.blocks;
+    return blocks.filter((block) => !isWithin(block, known));
+  }
+
+  /** Most of it has nothing in common with what was read. */
+  isOtherText(blocks: readonly OcrTextBlock[]) {
+    const known = this.blocks;
+    const strangers = this.newOf(blocks).filter(({ text }) => !known.some((line) => isAlike(text, line.text)));
+    return strangers.length > blocks.length / 2;
+  }
+
+  /** After each look. What another text has taken the place of is news when it comes back. */
+  see(blocks: readonly OcrTextBlock[], news: readonly OcrTextBlock[] = []) {
+    const isOther = news.length > blocks.length / 2;
+    const stay = this.lines.flatMap(({ block, misses }) => {
+      if (isWithin(block, blocks) || blocks.some((seen) => isWithin(seen, [block]))) return [{ block, misses: 0 }];
+      const isReplaced = isOther || news.some(({ text }) => isAlike(text, block.text));
+      return isReplaced || misses + 1 >= mostMisses ? [] : [{ block, misses: misses + 1 }];
+    });
+    this.lines = [...stay, ...news.map((block) => ({ block, misses: 0 }))];
+  }
+
+  forget() {
+    this.lines = [];
+  }
+}
+
+const isAlike = (a: string, b: string) => textSimilarity(a, b) > 0;
