@@ -40,6 +40,13 @@ export function reachOf(thing: SeenThing, scene: Scene): Reach {
 /** "左边近处", "前面", "右边远处" */
 export const placeOf = (thing: SeenThing, scene: Scene) => sideOf(thing, scene) + reachOf(thing, scene);
 
+/**
+ * What the eye finds with a lower score is often something else. Near people who are cut by the picture's edge score lower,
+ * and are people all the same.
+ */
+export const isSure = ({ kind, score, top, bottom }: SeenThing, { height }: Scene) =>
+  score >= 0.5 || (kind === 0 && bottom - top > height * 0.4);
+
 /** What a walker must know first: what matters, is near and straight ahead. */
 function weightOf(thing: SeenThing, scene: Scene): number {
   const nearness = { 近处: 3, "": 1.5, 远处: 0.7 }[reachOf(thing, scene)];

@@ -6,9 +6,9 @@ import type { Scene } from "./scene.ts";
 import { describeLight, describeNewTexts, describeNewThings } from "./scene-news.ts";
 
 /** A thing by its name, from left to right in the picture, so many parts of it high. */
-const thing = (name: string, left: number, height: number, colour = "黑色") => ({
+const thing = (name: string, left: number, height: number, colour = "黑色", score = 0.8) => ({
   kind: kinds.findIndex((kind) => kind[1] === name),
-  score: 0.8,
+  score,
   left: left * 1000,
   right: left * 1000 + 100,
   top: 0,
@@ -49,11 +49,30 @@ test("what matters comes first, and no line is cut in half", () => {
   expect(describeScene(scene({ light: "dark" }))).toContain("请开灯");
 });
 
+test("what isn't sure may be there, above three there are some, and what lies straight ahead is never left out", () => {
+  const maybe = (name: string, left: number, height = 0.1) => thing(name, left, height, "棕色", 0.45);
+  const meadow = scene({
+    things: [thing("马", 0.45, 0.4), maybe("牛", 0.45, 0.3), maybe("狗", 0.1), maybe("狗", 0.8)],
+  });
+  expect(describeScene(meadow)).toBe("前面有一匹马，可能还有一头牛，左边和右边可能各有一只狗。");
+  expect(answerQuestion("有没有狗", meadow)).toBe("左边和右边可能各有一只狗。");
+  expect(answerQuestion("有几头牛", meadow)).toBe("可能有一头牛。");
+  const crowd = [0.01, 0.1, 0.15, 0.2].map((left) => thing("人", left, 0.9));
+  const cars = [0.1, 0.8].flatMap((left) => [
+    thing("汽车", left, 0.9),
+    thing("公交车", left, 0.3),
+    thing("汽车", left, 0.05),
+  ]);
+  const busy = scene({ things: [...crowd, ...cars, thing("长椅", 0.45, 0.05)] });
+  expect(describeScene(busy)).toMatch(/^左边近处有几个人和一辆汽车，.*前面远处有一张长椅。$/);
+  expect(answerQuestion("有几个人", busy)).toBe("至少看到四个人。");
+});
+
 test.each([
   ["什么颜色", street, "公交车看起来是红色的。"],
   ["有几个人", street, "照片里没看到人，不过也可能没拍到。"],
   ["有几辆汽车？", street, "看到两辆汽车。"],
-  ["车在哪里", street, "一辆公交车在前面，一辆汽车在右边，一辆汽车在左边远处。"],
+  ["车在哪里", street, "前面有一辆公交车，右边和左边远处各有一辆汽车。"],
   ["右边有什么", street, "右边有一辆汽车。"],
   ["桌子上放着什么", scene({ things: [thing("杯子", 0.45, 0.2)] }), "前面近处有一个杯子。"],
   ["右边有没有人", street, "右边没看到人，不过也可能没拍到。"],
