@@ -14,6 +14,11 @@ import { safeWebAddress } from "./safe-web-address.ts";
 import type { WebPage } from "./web-page-route.ts";
 import styles from "./web-page-screen.module.css";
 
+const waiting = "正在打开网页";
+const loadedText = "加载完成";
+/** So long, in milliseconds, a web host may be silent. */
+const patience = 20_000;
+
 /** Its links may also call somebody, or open a page in a window of its own. */
 const mayDo = [
   "allow-scripts",
@@ -25,30 +30,33 @@ const mayDo = [
 
 /** The page runs in a frame of its own, from which neither the app nor what it stores can be reached. */
 export function WebPageScreen({ args: { url, title } }: PageProps<WebPage>) {
-  const [isLoading, setLoading] = useState(true);
+  const { announcer } = useUi();
   const heading = useRef<HTMLHeadingElement>(null);
-  const { isOffline, lookAgain } = useMissingNetwork();
-  const name = title || translateKey("A00001");
   const address = safeWebAddress(url);
-  const offline = translateKey("A00161");
-  useWaitingAnnouncement(address && isLoading && !isOffline ? "正在打开网页" : undefined, "加载完成");
-  useArrivalAnnouncement(isOffline ? offline : undefined);
-  useFocusRescue(heading, isOffline ? undefined : "page");
+  const { failure, isReached, lookAgain } = useReach(address);
+  const [hasLoaded, setLoaded] = useState(false);
+  const isLoading = !failure && !(isReached && hasLoaded);
+  const name = title || translateKey("A00001");
+  useWaitingAnnouncement(address && isLoading ? waiting : undefined, failure ? undefined : loadedText);
+  useArrivalAnnouncement(failure);
+  useFocusRescue(heading, failure ?? "page");
   const loaded = () => {
     print("WebView加载进度: 100%");
-    setLoading(false);
+    setLoaded(true);
+    // A link has led to another page.
+    if (!isLoading) announcer.announce(loadedText);
   };
   const retry = () => {
-    setLoading(true);
-    void lookAgain();
+    setLoaded(false);
+    lookAgain();
   };
   return (
     <ScreenFrame title={name} titleRef={heading} isTitleFirst>
       {!address ? (
         <p>这个网页的地址不安全，不能打开。</p>
-      ) : isOffline ? (
+      ) : failure ? (
         <div className={notice["notice"]}>
-          <p>{offline}</p>
+          <p>{failure}</p>
           <PushButton look="primary" onPress={retry}>
             重试
           </PushButton>
@@ -58,7 +66,7 @@ export function WebPageScreen({ args: { url, title } }: PageProps<WebPage>) {
           <iframe title={name} src={address} sandbox={mayDo} onLoad={loaded} />
           {isLoading && (
             <div className={styles["loading"]}>
-              <ProgressRing label="正在打开网页" />
+              <ProgressRing label={waiting} />
             </div>
           )}
         </div>
@@ -67,20 +75,33 @@ export function WebPageScreen({ args: { url, title } }: PageProps<WebPage>) {
   );
 }
 
-/** Without one the frame would show the browser's own page of errors, in whatever language that is. */
-function useMissingNetwork() {
-  const { platform, announcer } = useUi();
-  const { connectivity } = platform;
-  const [isOffline, setOffline] = useState(false);
+/**
+ * Asks for the address beside the frame, which takes the browser's own page of errors, in whatever language that is, for a page
+ * like any other.
+ */
+function useReach(address: string | undefined) {
+  const { connectivity, fetch } = useUi().platform;
+  const [attempt, setAttempt] = useState(0);
+  const [found, setFound] = useState<{ readonly failure?: string }>();
   useEffect(() => {
-    let isHere = true;
-    void connectivity.kinds().then((kinds) => isHere && setOffline(!hasNetworkConnection(kinds)));
-    return () => void (isHere = false);
-  }, [connectivity]);
-  const lookAgain = async () => {
-    const isMissing = !hasNetworkConnection(await connectivity.kinds());
-    setOffline(isMissing);
-    if (isMissing) announcer.announce(translateKey("A00161"));
+    if (!address) return;
+    const over = new AbortController();
+    const look = async () => {
+      if (!hasNetworkConnection(await connectivity.kinds())) return { failure: translateKey("A00161") };
+      const signal = AbortSignal.any([over.signal, AbortSignal.timeout(patience)]);
+      const answer = await fetch(address, { mode: "no-cors", signal }).catch(() => undefined);
+      // Another host doesn't say whether it has the page.
+      return answer?.ok || answer?.type === "opaque" ? {} : { failure: "加载内容失败" };
+    };
+    void look().then((outcome) => {
+      if (!over.signal.aborted) setFound(outcome);
+      over.abort();
+    });
+    return () => over.abort();
+  }, [address, attempt, connectivity, fetch]);
+  const lookAgain = () => {
+    setFound(undefined);
+    setAttempt(attempt + 1);
   };
-  return { isOffline, lookAgain };
+  return { failure: found?.failure, isReached: found !== undefined, lookAgain };
 }
