@@ -6,6 +6,8 @@ import styles from "./modal-route.module.css";
 type ModalRouteProps = {
   /** What the screen reader says when the dialog opens, unless a heading inside does. */
   label?: string;
+  /** The id of what it says further. */
+  describedBy?: string;
   /** What the way out around the dialog is called. */
   closingLabel?: string;
   isDismissable?: boolean;
@@ -18,6 +20,7 @@ type ModalRouteProps = {
 /** The frame of every dialog: what lies under it is out of reach, and the focus returns when it closes. */
 export function ModalRoute({
   label,
+  describedBy,
   closingLabel = "关闭弹窗",
   isDismissable = true,
   onClose,
@@ -39,6 +42,7 @@ export function ModalRoute({
           ref={dialog}
           className={styles["dialog"]!}
           {...(label && { "aria-label": label })}
+          {...(describedBy && { "aria-describedby": describedBy })}
           {...(role && { role })}
         >
           {children}

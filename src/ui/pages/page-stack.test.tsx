@@ -103,7 +103,8 @@ test("a question covers no page and ends with yes or no", async () => {
   const { pages } = await showApp();
   const settings = { title: "删除这栋楼？", message: "校准也会删除", confirmLabel: "删除", destructive: true };
   const yes = showConfirmationDialog(pages, settings);
-  await expect.element(page.getByRole("alertdialog", { name: "删除这栋楼？" })).toBeVisible();
+  const question = page.getByRole("alertdialog", { name: "删除这栋楼？" });
+  await expect.element(question).toHaveAccessibleDescription("校准也会删除");
   await page.getByRole("button", { name: "删除" }).click();
   expect(await yes).toBe(true);
   const no = showConfirmationDialog(pages, settings);
