@@ -111,7 +111,7 @@ export class ChatAgent extends AgentBase implements UserAgentDelegate {
     const { assistant, conversations, connectivity, files } = this.services;
     const { command, messages } = task;
     print(() => `用户提问：${text}`);
-    await requireNetwork(connectivity);
+    await requireNetwork(connectivity, { signal });
     // Asked after each wait: a question whose user has gone must not get into the next one's conversation.
     signal.throwIfAborted();
     let asked = command.referencedMessage;

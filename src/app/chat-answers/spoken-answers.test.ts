@@ -45,6 +45,16 @@ test("a call in the middle of the wait leaves one word of comfort, not one for e
   await expect.poll(spoken).toEqual(["请稍等", "前面是门。"]);
 });
 
+test("a moment without a network costs nobody their question", async () => {
+  const { phone, ask, addFault, texts } = await openChat();
+  await addFault(quickAnswer);
+  phone.setOnline(false);
+  ask("前面是什么？");
+  await until(() => phone.log.some((line) => line.includes("网络未连接，等待1秒后重新检查")));
+  phone.setOnline(true);
+  await expect.poll(texts).toEqual(["前面是什么？", "您问的是：还有呢。"]);
+});
+
 test("the service is told the question once, the session, and the conversation before it", async () => {
   const { ask, addFault, texts, answered, phone } = await openChat();
   await addFault({ ...quickAnswer, times: 2 });

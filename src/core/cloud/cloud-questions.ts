@@ -41,7 +41,7 @@ export class CloudQuestions {
     read,
     failure,
   }: CloudQuestion<Answer>): Promise<Answer> {
-    await requireNetwork(this.connectivity, failure.offline);
+    await requireNetwork(this.connectivity, { message: failure.offline, signal });
     try {
       const { data } = await this.http.post(path, body, { client, ...(signal && { signal }) });
       requireSuccess(data, failure);

@@ -1,9 +1,21 @@
 import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
 import { makeNetworkException } from "../app-exception.ts";
 import { translateKey } from "../language/translations.ts";
+import { print } from "../print.ts";
 
-/** Fails at once without a network: whoever waits learns more from a sentence than from silence. */
-export async function requireNetwork(connectivity: Connectivity, message = translateKey("A00161")) {
-  if (hasNetworkConnection(await connectivity.kinds())) return;
-  throw makeNetworkException(message, "NETWORK_NOT_CONNECTED", { detail: "网络未连接" });
+const checks = 4;
+
+type NetworkWish = { readonly message?: string | undefined; readonly signal?: AbortSignal | undefined };
+
+/** Outlasts a moment without a network, as between two masts or on the way out of a lift. Fails after three seconds. */
+export async function requireNetwork(connectivity: Connectivity, { message, signal }: NetworkWish = {}) {
+  for (let check = 1; !hasNetworkConnection(await connectivity.kinds()); check++) {
+    signal?.throwIfAborted();
+    if (check === checks) {
+      throw makeNetworkException(message ?? translateKey("A00161"), "NETWORK_NOT_CONNECTED", { detail: "网络未连接" });
+    }
+    print("网络未连接，等待1秒后重新检查");
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    signal?.throwIfAborted();
+  }
 }

@@ -42,7 +42,7 @@ export class ImageInterpretationService {
   async interpretImage({ path, reply, session, signal }: ImageToInterpret): Promise<InterpretResult> {
     const lots = new ReplyLots(reply);
     try {
-      await requireNetwork(this.connectivity);
+      await requireNetwork(this.connectivity, { signal });
       if (!this.files.exists(path)) {
         log(() => `图片文件不存在: ${path}`);
         return "serviceError";

@@ -199,7 +199,7 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
         const [picture] = await Promise.all([
           photos.makeRecognitionImage(path).then((made) => photos.encodeImageBase64(made)),
           shown,
-          requireNetwork(connectivity),
+          requireNetwork(connectivity, { signal }),
         ]);
         const content = [
           // The service takes no empty text.
@@ -222,7 +222,7 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
       context,
       what: "图片追问失败",
       prepare: async (signal) => {
-        await requireNetwork(this.services.connectivity);
+        await requireNetwork(this.services.connectivity, { signal });
         signal.throwIfAborted();
         const question = questionOf(command);
         const earlier = task.messages.filter(({ withdrawn }) => !withdrawn);
