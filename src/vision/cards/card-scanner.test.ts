@@ -64,7 +64,7 @@ async function openPage() {
   const album: string[] = [];
   const locks = new Set<string>();
   const opened: unknown[] = [];
-  const conversation: { readonly texts: () => string; readonly pictures: number }[] = [];
+  const conversation: { readonly id: string; readonly texts: () => string; readonly pictures: number }[] = [];
   const shown = new ShownPart();
   const frames = new Set<(frame: CameraFrame) => void>();
   const speaker = manager.createSynthesizer();
@@ -178,12 +178,16 @@ async function openPage() {
       },
       conversation: {
         addHumanMessage: async (message) => {
-          conversation.push({ texts: () => "photo", pictures: message.parts.length - 1 });
+          conversation.push({ id: message.id, texts: () => "photo", pictures: message.parts.length - 1 });
         },
         sendAgentMessage: async (message: AgentMessage, whereRead) => {
           message.delivery = new MessageDelivery(message, { shown: whereRead });
           message.delivery.markStarted();
-          conversation.push({ texts: () => joinResultTexts(message), pictures: message.parts.length - 1 });
+          conversation.push({
+            id: message.id,
+            texts: () => joinResultTexts(message),
+            pictures: message.parts.length - 1,
+          });
         },
         endReply: async (message) => {
           const hasText = joinResultTexts(message) !== "";
@@ -253,7 +257,8 @@ test("a card is photographed once the user has held still to the last word, then
   expect(news()).toEqual(wholeRoad.slice(1));
   expect([bloc.state.type, locks.size, left()]).toEqual(["Idle", 0, []]);
   expect(album).toHaveLength(1);
-  expect(conversation.map((message) => message.texts())).toEqual(["photo", told.join("")]);
+  const kept = conversation.toSorted((a, b) => Number(a.id) - Number(b.id));
+  expect(kept.map((message) => message.texts())).toEqual(["photo", told.join("")]);
 });
 
 const stages = [

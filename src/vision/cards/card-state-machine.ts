@@ -267,6 +267,8 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
   private async interpret({ cardPath, photoPath }: StoredCard) {
     const { conversation, interpretation } = this.parts;
     const { signal } = this.ending;
+    // The conversation keeps the order in which messages are made.
+    const photo = sendTextAndImagesMessage("", [photoPath]);
     // A message takes its pictures along when it is taken back: no two of them have the same one.
     const reply = beginAgentArtifactMessage(photoPath === cardPath ? [] : [cardPath]);
     reply.isPrivate = true;
@@ -274,7 +276,7 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
     let result: InterpretResult = "serviceError";
     let isPhotoKept = false;
     try {
-      await conversation.addHumanMessage(sendTextAndImagesMessage("", [photoPath]));
+      await conversation.addHumanMessage(photo);
       isPhotoKept = true;
       reply.startStreaming();
       if (!signal.aborted) this.owner.onReply(reply);
