@@ -21,6 +21,11 @@ test("a speech engine that fails is named, with a way out", async ({ page }) => 
       - button "退出应用"
   `);
   expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
+  const title = page.getByRole("heading");
+  const height = async () => (await title.boundingBox())!.height;
+  const normal = await height();
+  await page.evaluate(() => window.phone!.setTextScale(2));
+  await expect.poll(height).toBeGreaterThan(normal * 1.9);
   await page.getByRole("button", { name: "退出应用" }).click();
   await expect(page.getByRole("heading", { name: "已退出 Kestrova" })).toBeVisible();
 });

@@ -1,6 +1,7 @@
 import type { AppException } from "../../core/app-exception.ts";
 import type { Platform } from "../../platform/platform.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { useTextScale } from "../use-text-scale.ts";
 import styles from "./startup-error-app.module.css";
 
 const hints: Readonly<Record<string, string>> = {
@@ -10,6 +11,7 @@ const defaultHint = "请用微信扫描下方二维码联系客服";
 
 /** Stands by itself: whatever failed, it needs neither services nor translations. */
 export function StartupErrorApp({ error, platform }: { error: AppException; platform: Platform }) {
+  useTextScale(platform);
   return (
     <main className={styles["page"]}>
       <h1 ref={(title) => title?.focus()} tabIndex={-1}>
