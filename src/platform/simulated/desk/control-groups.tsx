@@ -206,8 +206,10 @@ const spokenStates = { speaking: "▶", done: "✓", stopped: "■", failed: "�
 
 const noVoice = "这个浏览器没有语音，要说的话只写在这里。";
 
-function noticedLines({ noticed }: SimulatedPhone) {
-  const lines = noticed.slice(-80).map(lineOf);
+/** While no screen reader is on, the app says itself what one would say. */
+function noticedLines({ noticed, platform: { screenReader } }: SimulatedPhone) {
+  const heard = noticed.filter(({ kind }) => kind !== "screenReader" || screenReader.isOn);
+  const lines = heard.slice(-80).map(lineOf);
   return [...(speechSynthesis.getVoices().length === 0 ? [noVoice] : []), ...lines].join("\n");
 }
 

@@ -32,7 +32,12 @@ export function WalkControls({ phone }: { phone: SimulatedPhone }) {
   };
   return (
     <div>
-      <div ref={place} className={styles["map"]} />
+      <div
+        ref={place}
+        className={styles["map"]}
+        // Who scrolls past it wants the controls below; with the key, or two fingers on a touchpad, it is the map's.
+        onWheelCapture={(event) => !event.ctrlKey && event.stopPropagation()}
+      />
       {chosen ? (
         <>
           <button onClick={() => void go(chosen)}>走到这里</button>
