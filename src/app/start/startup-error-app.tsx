@@ -1,6 +1,7 @@
 import type { AppException } from "../../core/app-exception.ts";
 import type { Platform } from "../../platform/platform.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { WholeWords } from "../../ui/pieces/whole-words.tsx";
 import { useTextScale } from "../use-text-scale.ts";
 import styles from "./startup-error-app.module.css";
 
@@ -15,13 +16,15 @@ export function StartupErrorApp({ error, platform }: { error: AppException; plat
   return (
     <main className={styles["page"]}>
       <h1 ref={(title) => title?.focus()} tabIndex={-1}>
-        应用初始化失败
+        <WholeWords>应用初始化失败</WholeWords>
       </h1>
       <p className={styles["code"]}>
         <span aria-hidden="true">错误码：{error.code}</span>
         <span className="visually-hidden">错误码 {error.code}</span>
       </p>
-      <p className={styles["hint"]}>{hints[error.code] ?? defaultHint}</p>
+      <p className={styles["hint"]}>
+        <WholeWords>{hints[error.code] ?? defaultHint}</WholeWords>
+      </p>
       <img src={platform.assets.url("assets/image/customcontact-work-weixin-qr.png")} alt="客服二维码" />
       <PushButton className={styles["exit"]!} onPress={() => void platform.system.exit()}>
         退出应用
