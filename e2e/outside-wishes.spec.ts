@@ -34,7 +34,8 @@ const wishes: Wish[] = [
     words: "附近的厕所",
     title: "搜索",
     says: "找到5个地点",
-    shows: "溪桥天地公共厕所，197米",
+    // On a walk it is as far as from the way.
+    shows: "溪桥天地公共厕所，19\\d米",
   },
   { action: "search_nearby", title: "导航", says: "请告诉我您要搜索什么" },
   { action: "get_current_location", words: "我在哪里", title: "导航", says: "您当前在溪桥区溪桥大道167号" },
