@@ -25,6 +25,8 @@ test.each([
   ["去年天气怎么样", undefined],
   ["给我讲个笑话", undefined],
   ["竹里站。", nearby("竹里站")],
+  ["竹里地铁", nearby("竹里地铁")],
+  ["去竹里站", routes("竹里站")],
   ["最近的厕所在哪里", nearby("厕所")],
   ["带我去最近的厕所", nearby("厕所")],
   ["哪里有药店", nearby("药店")],
@@ -49,7 +51,7 @@ test.each([
   ["煮鸡蛋要多久", undefined],
   ["谢谢", undefined],
 ])("%s", (sentence, expected) => {
-  const intent = understand(sentence, (name) => name === "竹里站");
+  const intent = understand(sentence, (name) => (name.includes("竹里") ? "竹里站" : undefined));
   const call = intent.type === "function_call" ? intent.function_call : undefined;
   expect(call && { [call.name]: call.arguments }).toEqual(expected);
 });

@@ -115,9 +115,10 @@ const across = /^(?:马路|街|路|对面|对过|那边|过去|斑马线|红绿�
  * Understands plain requests for a route, a place nearby or the own position, and the bare name of a place, which is how one
  * answers "where to?".
  */
-export function understand(text: string, isPlace: (name: string) => boolean = () => false): Intent {
+export function understand(text: string, placeNamed: (name: string) => string | undefined = () => undefined): Intent {
   const sentence = wishIn(text);
-  const name = [withoutEndMarks(text.trim()), sentence].find(isPlace);
+  // Only a name as it stands on the map: "去" and a name is found there, too, and means the way.
+  const name = [withoutEndMarks(text.trim()), sentence].find((said) => placeNamed(said) === said);
   if (name !== undefined) return call("search_nearby", { query: name });
   if (/^我?(?:现在)?在(?:哪|什么)|^(?:这|这里|这儿)是(?:哪|什么地方)|迷路|(?:我|现在|当前)的?位置$/.test(sentence)) {
     return call("get_current_location");
@@ -127,5 +128,5 @@ export function understand(text: string, isPlace: (name: string) => boolean = ()
   const known = nearbyIn(sentence) ?? routeIn(sentence);
   const goal = known?.type === "function_call" ? known.function_call.arguments["destination"] : undefined;
   if (asksToCross(text) && (!known || (goal && across.test(goal)))) return { type: "reply", content: askOnTheSpot };
-  return known ?? notUnderstood;
+  return known ?? (placeNamed(sentence) === undefined ? notUnderstood : call("search_nearby", { query: sentence }));
 }

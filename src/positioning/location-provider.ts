@@ -6,11 +6,12 @@ import { Listeners } from "../platform/listeners.ts";
 import { withTimeLimit } from "../platform/time-limit.ts";
 import type { AmapNativeService } from "./amap-native-service.ts";
 import { ContinuousLocation } from "./continuous-location.ts";
-import { isFixOfNow } from "./counts-as-here.ts";
+import { isFixOfNow, isResting } from "./counts-as-here.ts";
 import { distanceTo } from "./distance-and-bearing.ts";
 import { addressOf, isWithinReach, pointOf, withAddress, type KnownAddress } from "./known-address.ts";
 import { parseMapSdkLocation, type LocationData, type RouteAttachedLocation } from "./map-sdk/location-data.ts";
 import { SensorWish } from "./sensor-wish.ts";
+import type { StayedHere } from "./stayed-here.ts";
 
 const simulationPause = 5000;
 const simulationLimit = 10_000;
@@ -41,6 +42,8 @@ export class LocationProvider {
   constructor(
     private readonly amap: AmapNativeService,
     app: Shown,
+    /** Without it a phone at rest is soon nowhere. */
+    private readonly stayed?: StayedHere,
   ) {
     this.device = new ContinuousLocation({
       amap,
@@ -53,7 +56,10 @@ export class LocationProvider {
         this.troubles.tell(trouble);
       },
     });
-    this.wish = new SensorWish("LocationProvider", (isWanted) => this.device.want(isWanted));
+    this.wish = new SensorWish("LocationProvider", (isWanted) => {
+      this.device.want(isWanted);
+      if (!isWanted) this.stayed?.end();
+    });
   }
 
   /** Why there are no positions at present, while they are wanted. */
@@ -65,7 +71,7 @@ export class LocationProvider {
   get here() {
     const { lastLocation: last } = this;
     // Whoever tries the app at a desk stays where they have put themselves.
-    return last && (this.isSimulating || isFixOfNow(last)) ? last : undefined;
+    return last && (this.isSimulating || isFixOfNow(last) || this.stayed?.isSo) ? last : undefined;
   }
 
   get isLocating() {
@@ -149,6 +155,7 @@ export class LocationProvider {
 
   async disableSimulationMode() {
     this.isSimulating = false;
+    this.stayed?.end();
     [this.lastLocation, this.address, this.addressTime] = [undefined, undefined, -Infinity];
     log("已禁用模拟模式，清除缓存位置和逆地理编码位置");
     const location = await this.inTime(this.amap.getOnceLocation(), refreshLimit, "恢复真实位置失败");
@@ -217,7 +224,10 @@ export class LocationProvider {
       return log(() => `无法读取位置 - ${printed(error)}`);
     }
     this.device.fixCame();
-    if (!this.isSimulating) this.take(fix);
+    if (this.isSimulating) return;
+    if (this.isLocating && isResting(fix) && isFixOfNow(fix)) this.stayed?.begin();
+    else this.stayed?.end();
+    this.take(fix);
   }
 
   private take(fix: LocationData) {

@@ -7,11 +7,14 @@ import { AmapNativeService } from "./amap-native-service.ts";
 import { CompassService, compassVoiceKey } from "./compass-service.ts";
 import { LocationProvider } from "./location-provider.ts";
 import { MotionManager } from "./motion-manager.ts";
+import { StayedHere } from "./stayed-here.ts";
 
 export function registerPositioningServices(registry: ServiceRegistry, { channels, motionSensors }: Platform) {
   const { registerLazySingleton: one } = registry;
   one(AmapNativeService, () => new AmapNativeService(channels, settings.mapSdkApiKey));
-  one(LocationProvider, (get) => new LocationProvider(get(AmapNativeService), get(AppInFront)));
+  one(LocationProvider, (get) => {
+    return new LocationProvider(get(AmapNativeService), get(AppInFront), new StayedHere(motionSensors));
+  });
   one(CompassService, (get) => {
     return new CompassService(get(AmapNativeService), get(ConfigManager), () => get(compassVoiceKey));
   });

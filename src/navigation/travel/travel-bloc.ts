@@ -57,6 +57,7 @@ export const travelPermissions: readonly PermissionType[] = ["location", "activi
 
 const periodOfFixes = 1500;
 const sdkPause = 10_000;
+const restCheck = 1000;
 const voiceTextTime = 2000;
 const pressedAddressLimit = 5000;
 
@@ -301,8 +302,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     this.moveMap(location, isLive);
     this.emit({ ...this.state, location, isLive, isLocating: false, trouble: isLive ? "" : this.state.trouble });
     clearTimeout(this.agingTimer);
-    // Whoever gets no new positions may soon be somewhere else.
-    if (isLive) this.agingTimer = setTimeout(() => this.grewOld(), countsFor(location));
+    if (isLive) this.agingTimer = setTimeout(() => this.age(), countsFor(location));
     if (location.address) this.addresses.stop();
     else if (this.endTracking) this.addresses.want(location);
     if (this.place && this.delay.placeCame()) this.sentence.owe();
@@ -315,6 +315,17 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     if (!isLive || wasLive || !shown || mapViewId === undefined) return;
     if (distanceTo(pointOf(shown), pointOf(location)) < addressReach) return;
     void this.services.maps.setCenter(mapViewId, pointOf(location));
+  }
+
+  /** Whoever gets no new positions may soon be somewhere else, unless the phone feels that they rest. */
+  private age() {
+    if (this.services.provider.here) {
+      this.agingTimer = setTimeout(() => this.age(), restCheck);
+      return;
+    }
+    this.grewOld();
+    // Why none come is news only now.
+    this.delay.reasonChanged(true);
   }
 
   private grewOld() {
@@ -330,7 +341,8 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
 
   private locationFailed(trouble: PlatformError) {
     log(() => `位置更新错误 - ${trouble.code} ${printed(trouble)}`);
-    this.grewOld();
+    // Indoors a phone may have nothing to add for minutes.
+    if (trouble.code !== "NO_FIX" || !this.services.provider.here) this.grewOld();
     this.emit({ ...this.state, trouble: textOf(trouble) });
     this.delay.reasonChanged(true);
     if (trouble.code === "PERMISSION_DENIED") this.add({ type: "TravelPermissionsRechecked" });

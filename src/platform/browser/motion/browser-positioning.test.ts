@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { browserPositions } from "./browser-positioning.ts";
 import { fillInMovement } from "./fill-in-movement.ts";
 import { headingOf } from "./heading-of.ts";
 
@@ -27,4 +28,30 @@ test("a phone that tells no speed has the one of its last fixes, and none while 
   const resting = walk(12, 8.4);
   expect(resting.speed).toBe(0);
   expect(resting).not.toHaveProperty("bearing");
+});
+
+test("positions are as old as they are, though the satellites' clock, the phone's and the network's differ", async () => {
+  // In seconds: what has passed since the last one, how far its clock is ahead of the phone's, and how old it is.
+  const cases: readonly (readonly [passed: number, ahead: number, age: number])[] = [
+    [1, -300, 0],
+    [1, -300, 0],
+    [240, -300, 200], // a page that was frozen hears first what it has missed
+    [1, -300, 0],
+    [1, 0, 0], // by the network
+    [1, -300, 0],
+    [1, 400, 0],
+    [1, 400, 0.5],
+  ];
+  vi.useFakeTimers();
+  const ages: number[] = [];
+  for (const [passed, ahead, age] of cases) {
+    vi.advanceTimersByTime(passed * 1000);
+    const coords = { latitude: 31, longitude: 120, accuracy: 5, altitude: null, speed: 0, heading: null };
+    const answer = { coords, timestamp: Date.now() + (ahead - age) * 1000 } as unknown as GeolocationPosition;
+    vi.spyOn(navigator.geolocation, "getCurrentPosition").mockImplementation((hear) => hear(answer));
+    ages.push((Date.now() - (await browserPositions.current())!.timestamp!) / 1000);
+  }
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  expect(ages).toEqual(cases.map(([, , age]) => age));
 });

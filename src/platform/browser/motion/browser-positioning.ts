@@ -3,6 +3,9 @@ import type { HeadingSource, PositionSource } from "../../map/sdk/position-sourc
 import { fillInMovement, type TimedFix } from "./fill-in-movement.ts";
 import { headingOf } from "./heading-of.ts";
 import { toMapCoordinates } from "./map-coordinates.ts";
+import { phoneTime } from "./phone-time.ts";
+
+const timeOf = phoneTime();
 
 /** In the map SDK's coordinates. */
 const fixOf = ({ coords, timestamp }: GeolocationPosition) =>
@@ -10,7 +13,7 @@ const fixOf = ({ coords, timestamp }: GeolocationPosition) =>
     latitude: coords.latitude,
     longitude: coords.longitude,
     accuracy: coords.accuracy,
-    timestamp,
+    timestamp: timeOf(timestamp),
     ...(coords.altitude !== null && { altitude: coords.altitude }),
     ...(coords.speed !== null && { speed: coords.speed }),
     // Not a number while the phone rests.

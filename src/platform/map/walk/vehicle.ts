@@ -2,6 +2,9 @@ import { bearing, distancesAlong, type LatLng, type Point, pointAt, Projection }
 import { type Halt, paceOf, timetable } from "../engine/timetable.ts";
 import type { TransitCourse } from "../engine/transit.ts";
 
+/** In seconds. */
+const settingOut = 8;
+
 /**
  * A bus or a train on its way along its line. It halts at every stop and at red lights, counts in real time and needs no
  * timer: whoever looks finds it where it has got to by then.
@@ -44,6 +47,13 @@ export class Vehicle {
   /** Metres a second. */
   get speed() {
     return this.halt() ? 0 : this.pace;
+  }
+
+  /** How hard it draws its passengers along, in m/s²: when it sets out. */
+  get pull() {
+    const now = this.seconds();
+    const setsOut = this.halts.some(({ leaves }) => now >= leaves && now < leaves + settingOut);
+    return setsOut && !this.halt() ? this.pace / settingOut : 0;
   }
 
   /** Where its doors are open. At the last stop they stay so. */

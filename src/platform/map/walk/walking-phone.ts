@@ -179,7 +179,7 @@ export class WalkingPhone {
 
   /** What an accelerometer in the pocket feels, gravity included, in m/s². */
   get acceleration() {
-    if (!this.isWalking) return { x: 0, y: 0, z: gravity };
+    if (!this.isWalking) return { x: 0, y: this.ridden?.pull ?? 0, z: gravity };
     const steps = ((Date.now() / 1000) * this.speed) / 3.6 / stride;
     const swing = Math.sin(steps * Math.PI);
     return { x: 0.5 * swing, y: 0, z: gravity + jolt * Math.sin(2 * steps * Math.PI) };
