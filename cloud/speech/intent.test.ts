@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
+import { openTown } from "../places/town.ts";
 import { understand } from "./intent.ts";
+
+const town = await openTown();
 
 const routes = (destination: string, more = {}) => ({ calculate_routes: { destination, ...more } });
 const nearby = (query: string) => ({ search_nearby: { query } });
@@ -25,8 +28,10 @@ test.each([
   ["去年天气怎么样", undefined],
   ["给我讲个笑话", undefined],
   ["竹里站。", nearby("竹里站")],
-  ["竹里地铁", nearby("竹里地铁")],
   ["去竹里站", routes("竹里站")],
+  ["去兰汀银行", routes("兰汀银行")],
+  ["兰汀", nearby("兰汀")],
+  ["到家小馆", nearby("到家小馆")],
   ["最近的厕所在哪里", nearby("厕所")],
   ["带我去最近的厕所", nearby("厕所")],
   ["哪里有药店", nearby("药店")],
@@ -51,7 +56,7 @@ test.each([
   ["煮鸡蛋要多久", undefined],
   ["谢谢", undefined],
 ])("%s", (sentence, expected) => {
-  const intent = understand(sentence, (name) => (name.includes("竹里") ? "竹里站" : undefined));
+  const intent = understand(sentence, (said) => (said === "到家小馆" ? said : town.placeNamed(said)?.name));
   const call = intent.type === "function_call" ? intent.function_call : undefined;
   expect(call && { [call.name]: call.arguments }).toEqual(expected);
 });

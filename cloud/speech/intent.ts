@@ -111,14 +111,19 @@ function wishIn(text: string): string {
 /** Over the street, and no further. */
 const across = /^(?:马路|街|路|对面|对过|那边|过去|斑马线|红绿灯|路口)/;
 
+/** "竹里站(地铁站)" is called "竹里站". */
+const isCalled = (place: string | undefined, said: string) =>
+  place !== undefined && (place === said || place.replace(/[(（][^()（）]*[)）]$/, "") === said);
+
 /**
  * Understands plain requests for a route, a place nearby or the own position, and the bare name of a place, which is how one
- * answers "where to?".
+ * answers "where to?". `placeFor` tells the name of the place that fits a text best: it finds one for "去竹里站", too.
  */
-export function understand(text: string, placeNamed: (name: string) => string | undefined = () => undefined): Intent {
+export function understand(text: string, placeFor: (text: string) => string | undefined = () => undefined): Intent {
   const sentence = wishIn(text);
-  // Only a name as it stands on the map: "去" and a name is found there, too, and means the way.
-  const name = [withoutEndMarks(text.trim()), sentence].find((said) => placeNamed(said) === said);
+  const said = [withoutEndMarks(text.trim()), sentence];
+  // "到家小馆" is a name, and no wish to go anywhere.
+  const name = said.find((words) => isCalled(placeFor(words), words));
   if (name !== undefined) return call("search_nearby", { query: name });
   if (/^我?(?:现在)?在(?:哪|什么)|^(?:这|这里|这儿)是(?:哪|什么地方)|迷路|(?:我|现在|当前)的?位置$/.test(sentence)) {
     return call("get_current_location");
@@ -128,5 +133,7 @@ export function understand(text: string, placeNamed: (name: string) => string | 
   const known = nearbyIn(sentence) ?? routeIn(sentence);
   const goal = known?.type === "function_call" ? known.function_call.arguments["destination"] : undefined;
   if (asksToCross(text) && (!known || (goal && across.test(goal)))) return { type: "reply", content: askOnTheSpot };
-  return known ?? (placeNamed(sentence) === undefined ? notUnderstood : call("search_nearby", { query: sentence }));
+  if (known) return known;
+  const query = said.find((words) => placeFor(words) !== undefined);
+  return query === undefined ? notUnderstood : call("search_nearby", { query });
 }

@@ -49,7 +49,7 @@ export function speechRoom(texts: SpeechTexts, mind: Mind | undefined) {
   const understandHere = async (c: Context<CloudEnv>, text: string, history: z.output<typeof earlierTurns> = []) => {
     const town = await openTown();
     const wish = text.slice(0, longestSentence);
-    const understood = understand(wish, (name) => town.placeNamed(name)?.name);
+    const understood = understand(wish, (said) => town.placeNamed(said)?.name);
     if (understood !== notUnderstood || !mind?.answers) return understood;
     return (await understandWithModel(mind, wish, history, c.req.raw.signal)) ?? notUnderstood;
   };
