@@ -59,6 +59,8 @@ test("every page that a failed login leads to passes axe, also with large texts"
   await page.getByRole("button", { name: "知道了" }).click();
   await page.evaluate(() => window.phone!.setTextScale(2));
   await expectPage(page, "无法连接互联网");
+  const spoken = () => page.evaluate(() => window.phone!.spoken.map(({ text }) => text));
+  await expect.poll(spoken).toContain("无法连接互联网，请检查网络授权或网络设置");
   await page.evaluate(() => {
     window.phone!.loginSdk = "privacyNotChecked";
     window.phone!.setOnline(true);

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { settings } from "../../core/settings.ts";
 import { useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
+import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useDoubleBackExit } from "../../ui/behaviours/use-double-back-exit.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
@@ -21,6 +22,9 @@ export function OneClickLoginErrorScreen({ args, close, services }: OneClickLogi
   const { texts, result } = useBlocState(bloc);
   const title = useRef<HTMLHeadingElement>(null);
   useAccessibilityFocus(title);
+  // A screen reader reads the title by itself.
+  const told = platform.screenReader.isOn ? [texts?.message] : [texts?.title, texts?.message];
+  useArrivalAnnouncement(told.filter(Boolean).join("，") || undefined);
   useDoubleBackExit();
   useEffect(() => {
     if (result) close(result);
