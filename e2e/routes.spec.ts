@@ -28,8 +28,11 @@ const ways: Way[] = [
 ];
 
 const isLink = (by: string) => by.startsWith("kestrova:");
+/** A browser opens the album only just after a touch. */
 const arrivals = (page: Page) =>
-  page.evaluate(() => window.phone!.spoken.map(({ text }) => text).filter((text) => /^已打开|还没有完成/.test(text)));
+  page.evaluate(() =>
+    window.phone!.spoken.map(({ text }) => text).filter((text) => /^已打开(?!手机相册)|还没有完成/.test(text)),
+  );
 
 async function isThere(page: Page, { tab, title, says, button }: Way) {
   const heading = page.getByRole("heading", { level: 1, name: title });

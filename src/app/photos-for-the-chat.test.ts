@@ -7,6 +7,8 @@ let app: Awaited<ReturnType<typeof showTestApp>>;
 beforeAll(async () => {
   app = await showTestApp();
   app.phone.setPermission("photos", "granted");
+  // A browser's opens only just after a touch.
+  Object.defineProperty(app.phone.photoLibrary, "isReadyToPick", { value: true });
   await page.getByRole("button", { name: /^对话，4之/ }).click();
 });
 
@@ -66,6 +68,14 @@ const cases: Record<string, Case> = {
       app.phone.openLink("kestrova://lookout?action=album");
       await expect.element(albumButton()).toHaveFocus();
     },
+    says: "已打开手机相册",
+  },
+  "a link asks for the album, which may not be opened": {
+    way: () => {
+      app.phone.setPermission("photos", "permanentlyDenied");
+      app.phone.openLink("kestrova://recognize-album-photo");
+    },
+    says: "还没有获得相册权限，请去设置里允许",
   },
   "the album is empty": {
     way: () => {

@@ -148,7 +148,9 @@ export class MainNavigator implements AppRouteDelegate {
     this.tabs[tab].whenStanding((page) => {
       if (segments.length > 0) {
         if (!page.openRoute) print(() => `MainScreen: 无法获取 ${printTabId(tab)} 的 SubRouteHandler`);
-        onArrived(page.openRoute?.(subRoute) ?? undefined);
+        const refusal = page.openRoute?.(subRoute);
+        if (refusal instanceof Promise) void refusal.then((text) => onArrived(text ?? undefined));
+        else onArrived(refusal ?? undefined);
       } else if (tab === "navigation" && actionId !== undefined) {
         onArrived(this.sendNavigationIntent(page, actionId, params) ?? undefined);
       } else onArrived();

@@ -56,10 +56,10 @@ export class PhotoInput {
     const request = (this.request = Symbol(failure));
     const { userAgent, notices } = this.surroundings;
     try {
-      if (!(await this.ensurePhotoPermission())) {
+      if (!(await this.hasPermission())) {
         log("相册权限未授予，跳转权限申请页面");
         await notices.askFor("photos", "选择要识别的照片。");
-        if (!(await this.ensurePhotoPermission())) return;
+        if (!(await this.hasPermission())) return;
       }
       void userAgent.stopAll();
       await work();
@@ -71,7 +71,8 @@ export class PhotoInput {
     }
   }
 
-  private async ensurePhotoPermission() {
+  /** Without it the app first asks for it, on a page of its own. */
+  async hasPermission() {
     const status = await this.surroundings.permissions.status("photos");
     return status === "granted" || status === "limited";
   }

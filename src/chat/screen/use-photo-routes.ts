@@ -33,7 +33,8 @@ export function usePhotoRoutes(input: PhotoInput, albumButton: RefObject<HTMLBut
         goToButton();
         if (photos.isReadyToPick) void input.pickAlbumImage();
       });
-      return photos.isReadyToPick ? tellsItself : "请按“从相册选照片”";
+      if (!photos.isReadyToPick) return "请按“从相册选照片”";
+      return input.hasPermission().then((isGranted) => (isGranted ? undefined : tellsItself));
     }
     return print(() => `AiChatScreen: 未知子路由 segment=${segment}，忽略`);
   };

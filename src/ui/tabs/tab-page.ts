@@ -31,7 +31,7 @@ export type TabPageHandlers = {
    * Somebody from outside wants something on this page: what is left of the route behind the tab's own segment. Answers what
    * the user hears when it can't be had.
    */
-  readonly openRoute?: (target: AppRouteTarget) => string | void;
+  readonly openRoute?: (target: AppRouteTarget) => string | void | Promise<string | void>;
   /** The event "intent" of an action without a route of its own, such as a search for a way. Answers as `openRoute` does. */
   readonly handleIntent?: (intent: DomainEvent) => string | void;
 };

@@ -79,7 +79,7 @@ async function showRecognition(types: readonly RecognitionType[]) {
   shown.set(true);
   await expect.poll(() => camera.isCameraReady).toBe(true);
   const openRoute = (segment: string, actionId?: string, params = {}) => {
-    let answer: string | void = undefined;
+    let answer: unknown;
     link.whenStanding((tabPage) => (answer = tabPage.openRoute?.(appRouteTarget([segment], actionId, params))));
     return answer;
   };

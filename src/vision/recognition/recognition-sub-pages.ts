@@ -91,7 +91,7 @@ export class RecognitionSubPages {
     const openRoute = () =>
       link.whenStanding((page) => {
         log(() => `postFrameCallback 触发, mounted=${this.tab.isShown}, currentState=true`);
-        page.openRoute?.(target);
+        void page.openRoute?.(target);
       });
     if (this.tab.isShown) return openRoute();
     const leave = this.tab.onChange(() => {
