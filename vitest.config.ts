@@ -54,7 +54,15 @@ export default defineConfig({
           },
         },
       },
-      { test: { name: "cloud", include: ["{cloud,scripts}/**/*.test.ts"] } },
+      {
+        test: {
+          name: "cloud",
+          include: ["{cloud,scripts}/**/*.test.ts"],
+          testTimeout: patience * 2,
+          hookTimeout: patience * 2,
+          expect: { poll: { timeout: patience } },
+        },
+      },
       // They run the built package: scripts/android/test-package.mjs builds it first.
       ...(process.env["ANDROID_PACKAGE"]
         ? [{ test: { name: "android", include: ["android/**/*.test.ts"], testTimeout: patience * 4 } }]

@@ -73,37 +73,37 @@ const explore = {
   stream: true,
 };
 
-async function pieces(path: string, body: unknown) {
+async function pieces(path: string, body: unknown, onPiece = () => {}) {
   const response = await phone.post(`/api/v1/${path}`, body);
   const { status } = response;
   if (status !== 200) return { status, code: ((await response.json()) as { code: number }).code };
   let text = "";
-  const arrivals: number[] = [];
   const ended = await (async () => {
     for await (const chunk of response.body!.pipeThrough(new TextDecoderStream())) {
       text += chunk;
-      arrivals.push(performance.now());
+      onPiece();
     }
   })().then(
     () => "whole",
     () => "broken off",
   );
   const contents = [...text.matchAll(/"content":"(.*?)"/g)].map(([, content]) => content);
-  return { status, contents, ended, time: arrivals.at(-1)! - arrivals[0]! };
+  return { status, contents, ended };
 }
 
 test("questions go to the model, and its words come as it writes them", async () => {
+  let hear = () => {};
+  const isHeard = new Promise<void>((resolve) => (hear = resolve));
   answer = async (_, response) => {
     response.write(piece("从前"));
-    await sleep(150);
+    await isHeard;
     const rest = Buffer.from(piece("有座山", "stop"));
     response.write(rest.subarray(0, 45));
     await sleep(20);
     response.end(rest.subarray(45));
   };
-  const told = await pieces("chat", chat);
+  const told = await pieces("chat", chat, hear);
   expect(told).toMatchObject({ status: 200, contents: ["从前", "有座山"], ended: "whole" });
-  expect(told.time).toBeGreaterThan(100);
   const { path, key: sent, body } = received.at(-1)!;
   expect([path, sent]).toEqual(["/v1/chat/completions", `Bearer ${key}`]);
   expect(JSON.parse(body.toString())).toMatchObject({
@@ -353,9 +353,13 @@ test.each<[wish: string, answer: string, expected: object]>([
 
 test("whoever hangs up is no longer answered for", async () => {
   const left = new Promise<void>((resolve) => {
+    // It never falls silent: nobody else ends it.
     answer = (_, response) => {
-      response.write(piece("从前"));
-      response.on("close", resolve);
+      const writing = setInterval(() => response.write(piece("从前")), 100);
+      response.on("close", () => {
+        clearInterval(writing);
+        resolve();
+      });
     };
   });
   const caller = new AbortController();
@@ -365,10 +369,8 @@ test("whoever hangs up is no longer answered for", async () => {
     signal: caller.signal,
   });
   await response.body!.getReader().read();
-  const started = performance.now();
   caller.abort();
   await left;
-  expect(performance.now() - started).toBeLessThan(patience * 0.8);
 });
 
 function recording() {
