@@ -12,7 +12,7 @@ import { startApp } from "./start-app.ts";
 
 afterEach(() => void setPrintHook(undefined));
 
-async function start(options: Partial<PhoneOptions> = {}, change = (_platform: object) => {}) {
+async function start(options: Partial<PhoneOptions> = {}, change = (_platform: object) => {}, brokenLine = "") {
   const phone = await createTestPhone(options);
   change(phone.platform);
   const log: string[] = [];
@@ -21,7 +21,10 @@ async function start(options: Partial<PhoneOptions> = {}, change = (_platform: o
   await startApp({
     platform: phone.platform,
     registry: new ServiceRegistry(),
-    printHook: (line) => log.push(line),
+    printHook: (line) => {
+      if (line === brokenLine) throw new Error("no log");
+      log.push(line);
+    },
     runApp: () => void ends.push("app"),
     runErrorPage: (failure) => {
       ends.push("error page");
@@ -93,11 +96,16 @@ test("texts that can't be had come later, and a link that can not be asked for e
   await expect.poll(() => translateKey("A00016")).toBe("识别");
 });
 
-test("a failure between the steps is reported as such", async () => {
-  const { error } = await start({}, (platform) => {
+test("a phone that stores nothing keeps nobody out", async () => {
+  const { ends } = await start({}, (platform) => {
     const preferences = { get: () => undefined, remove: async () => {}, set: () => Promise.reject(new Error("full")) };
     Object.assign(platform, { openPreferences: async () => preferences });
   });
+  expect(ends).toEqual(["app"]);
+});
+
+test("a failure between the steps is reported as such", async () => {
+  const { error } = await start({}, undefined, "初始化导航服务...");
   expect(error).toMatchObject({ code: "2004199", message: `应用初始化失败：${initStepLabels["2004199"]}` });
 });
 
