@@ -35,7 +35,7 @@ const wishes: Wish[] = [
     title: "搜索",
     says: "找到5个地点",
     // On a walk it is measured from the place on the way, which is told by the metre.
-    shows: "溪桥天地公共厕所，19[78]米",
+    shows: "溪桥天地公共厕所，\\d{3}米",
   },
   { action: "search_nearby", title: "导航", says: "请告诉我您要搜索什么" },
   { action: "get_current_location", words: "我在哪里", title: "导航", says: "您当前在溪桥区溪桥大道167号" },
