@@ -26,7 +26,8 @@ async function walk(isInPocket: boolean) {
     if (text) said.push({ text, at: Number(at) });
   });
   if (code !== 0) throw new Error(lines.join("\n"));
-  return said;
+  // What follows tells the goal's side by the compass, which rests in a pocket.
+  return said.slice(0, said.findIndex(({ text }) => text.startsWith("您已到达目的地")) + 1);
 }
 
 /** A step more or less may have been taken when a sentence begins. */

@@ -3,6 +3,7 @@ import { Link } from "react-aria-components";
 import type { PrivacyConsentService } from "../../core/monitoring/privacy-consent-service.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { isOutOfRoom } from "../../platform/stores/storage-troubles.ts";
 import { useAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
@@ -37,6 +38,8 @@ export function PrivacySummaryPage({ consent, onAgreed }: { consent: PrivacyCons
       onAgreed();
     } catch (error) {
       print(() => `PrivacySummaryPage: ${printed(error)}`);
+      // The phone says why. Who has agreed goes on, and is asked again at the next start.
+      if (isOutOfRoom(error)) return onAgreed();
       showSnackBar(announcer, "保存失败，请重试", { isFailure: true });
     } finally {
       setBusy(false);

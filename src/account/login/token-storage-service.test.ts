@@ -1,7 +1,8 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { DeviceService } from "../../core/device/device-service.ts";
 import { PreferenceStore } from "../../core/preference-store.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { StorageFullError } from "../../platform/stores/storage-troubles.ts";
 import { TokenStorageService } from "./token-storage-service.ts";
 
 async function start(legacy: Record<string, string | boolean>, secrets: Record<string, string> = {}) {
@@ -35,6 +36,18 @@ test("a login in the secure store is older than the installation, or newer than 
   );
   expect(await interrupted.storage.getAccessToken()).toBe("Bearer new");
   expect(await interrupted.preferences.has("access_token")).toBe(false);
+});
+
+test("a login that a full phone has no room for holds until the app ends", async () => {
+  const { storage, secureStore, preferences } = await start({ app_initialized_flag: true }, session);
+  const full = async () => Promise.reject(new StorageFullError());
+  vi.spyOn(secureStore, "write").mockImplementation(full);
+  vi.spyOn(preferences, "set").mockImplementation(full);
+  await storage.saveAccessToken("Bearer new");
+  await storage.saveUserInfo({ user_id: "8" });
+  expect([await storage.getAccessToken(), await storage.getUserInfo()]).toEqual(["Bearer new", { user_id: "8" }]);
+  await storage.clearStoredSession();
+  expect(await storage.isLoggedIn()).toBe(false);
 });
 
 test("a login is known only to the service that gave it", async () => {

@@ -4,6 +4,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { settings } from "../../core/settings.ts";
 import type { SecureStore } from "../../platform/stores/secure-store.ts";
+import { isOutOfRoom } from "../../platform/stores/storage-troubles.ts";
 
 const sessionKeys = ["access_token", "user_info", "session_id", "device_id"] as const;
 type SessionKey = (typeof sessionKeys)[number];
@@ -18,6 +19,8 @@ export class TokenStorageService {
   /** What was read or written last: each request asks for the token, and decrypting it takes time. */
   private readonly known = new Map<SessionKey, string | undefined>();
   private changes = 0;
+  /** What a full phone had no room for: who logs in is logged in until the app ends. */
+  private readonly held = new Map<SessionKey, string>();
 
   constructor(
     private readonly secureStore: SecureStore,
@@ -86,6 +89,7 @@ export class TokenStorageService {
 
   private async deleteSession() {
     this.forget();
+    this.held.clear();
     for (const key of sessionKeys) await this.secureStore.delete(key);
     this.forget();
   }
@@ -97,6 +101,7 @@ export class TokenStorageService {
 
   /** As it goes into requests, "Bearer " included. Only the service that gave it ever gets it: the app may ask another one by now. */
   async getAccessToken() {
+    if (this.held.has("access_token")) return this.held.get("access_token");
     const service = await this.preferences.getText(serviceKey).catch(() => undefined);
     if (service !== undefined && service !== settings.apiBaseUrl) return undefined;
     return this.read("access_token", "读取访问令牌");
@@ -128,6 +133,7 @@ export class TokenStorageService {
   }
 
   private async read(key: SessionKey, what: string) {
+    if (this.held.has(key)) return this.held.get(key);
     if (this.known.has(key)) return this.known.get(key);
     const { changes } = this;
     try {
@@ -141,8 +147,7 @@ export class TokenStorageService {
   }
 
   async saveAccessToken(token: string) {
-    await this.preferences.set(serviceKey, settings.apiBaseUrl);
-    await this.save("access_token", token);
+    await this.save("access_token", token, () => this.preferences.set(serviceKey, settings.apiBaseUrl));
   }
 
   saveUserInfo(userInfo: object) {
@@ -157,14 +162,17 @@ export class TokenStorageService {
     return this.save("session_id", id);
   }
 
-  private async save(key: SessionKey, value: string) {
+  private async save(key: SessionKey, value: string, before?: () => Promise<void>) {
     try {
+      await before?.();
       await this.secureStore.write(key, value);
-      this.forget();
+      this.held.delete(key);
     } catch (error) {
       print(() => `❌ TokenStorageService: 保存 ${key} 失败: ${printed(error)}`);
-      throw error;
+      if (!isOutOfRoom(error)) throw error;
+      this.held.set(key, value);
     }
+    this.forget();
   }
 
   async clearStoredSession() {

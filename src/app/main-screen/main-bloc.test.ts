@@ -34,6 +34,14 @@ const stories: Record<string, { steps: Step[]; arrived?: string[] }> = {
       "tap settings → Switching settings",
     ],
   },
+  "a tap while a slow phone still brings another tab leads on": {
+    steps: [
+      "tap chat → Switching chat",
+      "wait 300 → Switching chat",
+      "tap navigation → Switching navigation",
+      "done → Idle navigation",
+    ],
+  },
   "a page that must not be left refuses taps, and a forced switch waits for the last lock": {
     steps: [
       "lock photo → Locked recognition photo",

@@ -97,12 +97,13 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
       this.tellPlace();
     } else if (now - this.lastTap < tapDebounce) {
       print("MainBloc: 防抖中，忽略点击");
-    } else if (state.type === "TabSwitchingState") {
-      print("MainBloc: 正在切换中，忽略新切换请求");
+      // No press is followed by silence.
+      this.tellPlace();
     } else if (state.type === "TabLockedState") {
       print(() => `MainBloc: Tab 切换被锁定，来源: ${printed(state.sources)}`);
       askToWait(this.announcer, state.sources);
     } else {
+      // Also while a slow phone still brings the tab before: the newest wish counts.
       print(() => `MainBloc: 开始切换 Tab ${printTabId(state.tab)} -> ${printTabId(tab)}`);
       this.lastTap = now;
       this.onSwitchDone = undefined;

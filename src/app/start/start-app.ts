@@ -82,7 +82,7 @@ async function initialiseServices(registry: ServiceRegistry) {
     registry.resolve(DeviceSpeechSynthesizerManager).initialize(false),
   );
   await runInitStep("初始化认证系统...", "2004108", async () => {
-    await flags.set("errorPageSeen", false);
+    void flags.set("errorPageSeen", false); // nobody waits for the disk before the first screen
     const auth = registry.resolve(AuthServiceV2);
     await auth.initialize();
     // Whoever is signed in sees the camera's tab first: its scripts come while the start goes on.
@@ -98,8 +98,8 @@ async function initialiseServices(registry: ServiceRegistry) {
   await warmUpNavigationServices(registry);
   print("导航服务初始化完成");
   print("✅ 应用初始化完成");
-  await flags.set("smsLocked", false);
-  await flags.set("errorPageLocked", false);
+  void flags.set("smsLocked", false);
+  void flags.set("errorPageLocked", false);
 }
 
 function initUserAgent(registry: ServiceRegistry) {

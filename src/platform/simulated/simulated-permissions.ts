@@ -19,7 +19,7 @@ export class SimulatedPermissions implements Permissions {
   /** "denied" stays askable, and each request is refused. */
   set(type: PermissionType, status: PermissionStatus) {
     this.answers.set(type, status);
-    void this.store?.set(storeKey, JSON.stringify([...this.answers]));
+    this.store?.set(storeKey, JSON.stringify([...this.answers])).catch(() => {}); // on a full phone
   }
 
   async status(type: PermissionType) {

@@ -93,7 +93,7 @@ export class SimulatedPhone {
       // A phone that is started again finds its account again.
       const preferences = await ground.openPreferences();
       const id = preferences.get("simulated_phone_id") ?? crypto.randomUUID();
-      await preferences.set("simulated_phone_id", id);
+      await preferences.set("simulated_phone_id", id).catch(() => {}); // a full phone is another one after its next start
       phone = new SimulatedPhone(ground, options, String(id));
       phone.permissions.keepIn(preferences);
       return phone.devices;

@@ -14,6 +14,7 @@ export function useAccessibilityFocus(target: RefObject<HTMLElement | null>) {
   const page = usePage();
   const isFirstRun = useRef(true);
   const hasEntrance = useRef(page.phase === "entering");
+  const hasPressed = useHasPressed();
 
   useEffect(() => {
     if (isFirstRun.current) {
@@ -36,24 +37,28 @@ export function useAccessibilityFocus(target: RefObject<HTMLElement | null>) {
     const [before, requestsBefore] = [document.activeElement, requests];
     // A link, for one, leads to a button of its own.
     const wasLed = () => requests > requestsBefore && ![before, document.body].includes(document.activeElement);
-    const presses = new AbortController();
-    let hasPressed = false;
-    for (const press of ["pointerdown", "keydown"]) {
-      addEventListener(press, () => (hasPressed = true), { capture: true, signal: presses.signal });
-    }
     const lead = () => {
       if (!target.current) return void (timer = setTimeout(lead, lookout));
-      presses.abort();
       // Whoever has pressed something by now stays there.
-      const stays = (hasPressed && document.activeElement !== document.body) || wasLed();
+      const stays = (hasPressed.current && document.activeElement !== document.body) || wasLed();
       if (!stays) requestAccessibilityFocus(target.current);
     };
     let timer = setTimeout(lead, hasEntrance.current ? afterEntrance : withoutEntrance);
-    return () => {
-      presses.abort();
-      clearTimeout(timer);
-    };
+    return () => clearTimeout(timer);
   }, [page.phase, target]);
+}
+
+/** Whether the user has done something on the page, also while it still came: on a slow phone that takes a while. */
+function useHasPressed() {
+  const hasPressed = useRef(false);
+  useEffect(() => {
+    const presses = new AbortController();
+    for (const press of ["pointerdown", "keydown", "input"]) {
+      addEventListener(press, () => (hasPressed.current = true), { capture: true, signal: presses.signal });
+    }
+    return () => presses.abort();
+  }, []);
+  return hasPressed;
 }
 
 /** Moves the screen reader to an element, also to one that can't be pressed, such as a title. */

@@ -1,5 +1,7 @@
 import * as z from "zod/mini";
 import type { PreferenceStore } from "../../core/preference-store.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
 
 const key = "permission_requested";
 
@@ -14,7 +16,10 @@ export class PermissionRequestRecord {
   async recordPermissionRequest(name: string) {
     const requests = await this.load();
     requests[name] = localTimeText(new Date());
-    await this.preferences.set(key, JSON.stringify(requests));
+    // Nobody is refused the camera because the phone has no room for a note.
+    await this.preferences
+      .set(key, JSON.stringify(requests))
+      .catch((error: unknown) => print(() => `PermissionRequestRecord: 保存失败: ${printed(error)}`));
   }
 
   async wasPermissionRequested(name: string) {

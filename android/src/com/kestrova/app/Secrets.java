@@ -59,6 +59,8 @@ final class Secrets extends DiskWork {
     }
 
     private String read(String name) throws GeneralSecurityException, java.io.IOException {
+        // At the first start there is nothing to read: nobody waits for a key to be made, nor needs the room for it.
+        if (!values.contains(name)) return null;
         SecretKey current = key(); // first: it empties a store whose key has gone
         String sealed = values.getString(name, null);
         if (sealed == null) return null;
