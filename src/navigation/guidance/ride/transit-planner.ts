@@ -116,11 +116,13 @@ export class TransitPlanner implements RidePlanner {
     const stop = this.segment?.transit?.arrivalStop;
     if (!stop) return;
     this.distance = distanceTo(at, stop.location);
-    const rest = this.progress.locate(at, accuracy) ?? 0;
+    const rest = this.progress.locate(at, accuracy);
     const reached = stages.findLastIndex(
-      ({ within }) => this.distance <= within && accuracy <= within && rest <= farthestAlong(within),
+      ({ within }) => this.distance <= within && accuracy <= within && (rest ?? 0) <= farthestAlong(within),
     );
-    if (reached >= this.stage) this.reach(reached);
+    // Where the bus halts next, whoever has heard of their stop would get off.
+    const isToBeTold = reached === stages.length - 1 || this.progress.hasLeftStopBefore(rest);
+    if (reached >= this.stage && isToBeTold) this.reach(reached);
     this.tellState();
   }
 
