@@ -3,6 +3,7 @@ import { authStatesKey } from "../core/auth-states.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { PreferenceStore } from "../core/preference-store.ts";
 import { UserData } from "../core/user-data.ts";
+import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
@@ -40,6 +41,7 @@ export function openAlerts({ registry, get, platform }: FeatureSurroundings) {
         authStates: get(authStatesKey),
         app: get(AppInFront),
         config: get(ConfigManager),
+        map: get(AmapNativeService),
       }),
   );
   const alerts = get(ProximityAlertService);

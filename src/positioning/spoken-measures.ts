@@ -9,9 +9,9 @@ export const formatNumberCompact = (value: number) => String(Number(value.toFixe
 export const formatRouteDistance = (metres: number) =>
   metres > 999 ? `${(metres / 1000).toFixed(1)}公里` : `${rounded(metres)}米`;
 
-/** In what the guidance says and shows: 1.25千米. */
+/** In what the guidance says and shows: 1.25公里. */
 export const formatDistance = (metres: number) =>
-  metres >= 1000 ? `${formatNumberCompact(metres / 1000)}千米` : `${rounded(metres)}米`;
+  metres >= 1000 ? `${formatNumberCompact(metres / 1000)}公里` : `${rounded(metres)}米`;
 
 /** In lists of routes and stretches: begun minutes count. */
 export const formatDurationText = (seconds: number) =>

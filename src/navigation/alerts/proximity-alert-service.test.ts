@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Metres } from "../guidance/way/way-for-tests.ts";
 import { createWalkWithAlerts, target } from "./walk-with-alerts.ts";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -28,6 +29,27 @@ test("who walks to the place hears of it three times, and then it is forgotten",
   expect(walk.vibrations).toEqual([1, 1, 3]);
   expect(published).toEqual(["none", "preview", "approaching", undefined]);
   expect([walk.stored.size, walk.phone.isLocating, walk.alerts.lastDistance]).toEqual([0, false, undefined]);
+});
+
+test("a place away from all streets is reached where the way ends that leads there", async () => {
+  const cases: readonly (readonly [end: Metres, arrival: number | undefined])[] = [
+    [[60, 500], 480],
+    [[0, 500], undefined], // on the walker's way only the last metres are missing
+    [[110, 500], undefined], // that way leads somewhere else
+  ];
+  for (const [end, arrival] of cases) {
+    const walk = createWalkWithAlerts();
+    await walk.alerts.setProximityAlert(pharmacy);
+    let arrivedAt: number | undefined;
+    for (let north = 150; north <= 600; north += 10) {
+      // The map has no answer yet when it is first asked.
+      if (north > 250) walk.wayEnd.at = end;
+      walk.at([end[0] || 30, north]);
+      await later(8000);
+      if (walk.heard().includes("您已到达仁和药店")) arrivedAt = north;
+    }
+    expect(arrivedAt, String(end)).toBe(arrival);
+  }
 });
 
 test("only a fresh and good position counts", async () => {

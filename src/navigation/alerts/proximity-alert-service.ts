@@ -5,6 +5,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
 import { Listeners } from "../../platform/listeners.ts";
+import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import type { LocationProvider } from "../../positioning/location-provider.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
@@ -31,6 +32,7 @@ type Neighbours = {
   /** The app, whatever page or tab is open. */
   readonly app: Shown;
   readonly config: Pick<ConfigManager, "getConfigDomain">;
+  readonly map: Pick<AmapNativeService, "calculateWalkingRoutes">;
   readonly createVoice: () => Pick<NavigationTtsHelper, "speakWhatHolds" | "stopNavigationSpeech">;
   readonly createVibration: () => Pick<
     NavigationVibrationHelper,
@@ -49,9 +51,14 @@ type Watch = {
   quietUntil?: number;
   /** What hasn't been said by now isn't said any more. */
   isCalledOff?: boolean;
+  /** Where the ways on foot end that lead there. Asked for when the user comes near. */
+  wayEnd?: LatLng;
+  isAskingSince?: number;
 };
 
 const preferenceKey = "proximity_alert";
+/** In milliseconds: then the map is asked again for the way. */
+const nextQuestion = 10_000;
 /** In metres: nearer than this is the same place, if ids don't tell. */
 const samePlaceWithin = 10;
 /** Mostly in steps of 50 m: whoever sets a reminder from nearby, or comes by bus, is further inside a stage than its border. */
@@ -226,13 +233,32 @@ export class ProximityAlertService {
   private check(location: LocationData) {
     const { watch } = this;
     if (!watch || !this.isMine || !isOfNow(location)) return;
-    const metres = distanceTo(effectivePoint(location), watch.alert);
+    const at = effectivePoint(location);
+    const metres = distanceTo(at, watch.alert);
     this.tellDistance(Math.round(metres));
+    if (stageAt(metres) !== "none") void this.findWayEnd(watch, at);
     if (watch.quietUntil && performance.now() < watch.quietUntil) return;
-    const stage = stageAt(metres);
+    const stage = hasComeToWayEnd(watch, at) ? "arrived" : stageAt(metres);
     if (rankOf(stage) <= rankOf(watch.reached) || location.accuracy > largestError(stage)) return;
     watch.reached = stage;
     void this.trigger(watch, stage, Math.round(metres));
+  }
+
+  /** Many places lie away from all streets: nobody would ever arrive there. */
+  private async findWayEnd(watch: Watch, origin: LatLng) {
+    const now = performance.now();
+    if (watch.wayEnd || now - (watch.isAskingSince ?? -Infinity) < nextQuestion) return;
+    watch.isAskingSince = now;
+    const { id, name: destinationName, latitude, longitude } = watch.alert;
+    const destPoiId = mapIdOf(id);
+    const [route] = await this.neighbours.map.calculateWalkingRoutes({
+      ...{ destinationName, destination: { latitude, longitude }, origin },
+      ...(destPoiId && { destPoiId }),
+    });
+    const wayEnd = route?.polyline.at(-1);
+    if (!wayEnd) return;
+    watch.wayEnd = wayEnd;
+    if (watch === this.watch) this.checkHere();
   }
 
   private async trigger(watch: Watch, stage: ProximityAlertStage, metres: number) {
@@ -304,6 +330,13 @@ export class ProximityAlertService {
       .catch((error: unknown) => log(() => `保存提醒失败 - ${printed(error)}`));
     return this.stored;
   }
+}
+
+/** A way that ends farther from the place than where the user hears that they come near doesn't lead there. */
+function hasComeToWayEnd({ alert, wayEnd }: Watch, at: LatLng) {
+  if (!wayEnd || distanceTo(at, wayEnd) > reachOf("arrived")) return false;
+  const left = distanceTo(wayEnd, alert);
+  return left > reachOf("arrived") && left <= reachOf("approaching");
 }
 
 const reachOf = (stage: ProximityAlertStage) => alertStages[rankOf(stage)]!.within;

@@ -30,7 +30,11 @@ export function createWalkWithAlerts(stored = new Map<string, PreferenceValue>()
   };
   /** What waits for its turn to be said. Nothing waits unless a test makes it. */
   let waiting: (() => void)[] | undefined;
+  /** Where the ways lead that the map finds. */
+  const wayEnd: { at: Metres | undefined } = { at: undefined };
+  const calculateWalkingRoutes = async () => (wayEnd.at ? [{ polyline: [place(wayEnd.at)] } as never] : []);
   const alerts = new ProximityAlertService({
+    map: { calculateWalkingRoutes },
     preferences: {
       getText: async (key) => stored.get(key) as string | undefined,
       set: async (key, value) => void stored.set(key, value),
@@ -70,7 +74,7 @@ export function createWalkWithAlerts(stored = new Map<string, PreferenceValue>()
   void alerts.initProximityAlerts();
   alerts.startProximityListening();
   return {
-    ...{ alerts, app, phone, stored, vibrations, signIn },
+    ...{ alerts, app, phone, stored, vibrations, signIn, wayEnd },
     /** What was said since one last looked. */
     heard: () => heard.splice(0),
     isBusySpeaking: (isBusy: boolean) => {

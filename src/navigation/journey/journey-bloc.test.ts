@@ -305,6 +305,14 @@ test("the line that the bus has shown itself to be is the one on the page, for t
   expect(bloc.state.isLineFound).toBe(false);
 });
 
+test("a line that the user has chosen stays theirs: they hear that the bus takes another way", async () => {
+  const { engine, bloc } = await setOut();
+  bloc.add({ type: "BusLineSelected", segmentIndex: 0, lineIndex: 1 });
+  engine.tell("transitLineFound", { lineIndex: 0, lineName: "19路(甲--乙)" });
+  await seconds(9);
+  expect([bloc.state.selectedBusLines.get(0), spoken()]).toEqual([1, ["车已离开19路的路线，请确认车次和方向"]]);
+});
+
 test("who gets on with the phone in a pocket hears that the ride has been noticed", async () => {
   const { engine, page } = await setOut();
   const stop = (name: string) => ({ id: name, name, location: here });

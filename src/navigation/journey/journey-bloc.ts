@@ -225,13 +225,17 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     });
   }
 
-  private hear(command: GuidanceCommand) {
+  private hear(command: GuidanceCommand): void {
     const { type } = command;
     // Several a second: there is nothing to say about them.
     if (type === "stateUpdated") return this.takeState(command);
     if (type === "transitLineFound") {
       const { lineIndex = 0 } = command;
-      return this.add({ type: "BusLineSelected", segmentIndex: segmentIndexOf(this.state), lineIndex, isFound: true });
+      const segmentIndex = segmentIndexOf(this.state);
+      // Whoever has chosen a line themselves is asked to make sure, and chooses again.
+      const isChosen = this.state.selectedBusLines.has(segmentIndex) && !this.state.isLineFound;
+      if (isChosen) return this.hear({ ...command, type: "transitAstray" });
+      return this.add({ type: "BusLineSelected", segmentIndex, lineIndex, isFound: true });
     }
     if (type === "wayAwaited") return this.awaitWay();
     // The ride's own page says it.

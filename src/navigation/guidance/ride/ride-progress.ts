@@ -24,6 +24,8 @@ export class RideProgress {
   private readonly line: RideLine;
   /** Metres from the start to each stop after the first. */
   private readonly halts: readonly number[];
+  /** Metres from the last stop but one to the last. */
+  private readonly lastLeg: number;
   private readonly hasTrack: boolean;
   private seen: LatLng | undefined;
   private last: { readonly along: number; readonly at: LatLng } | undefined;
@@ -37,7 +39,14 @@ export class RideProgress {
     this.hasTrack = halts !== undefined;
     // Without a track the stops are counted from one to the next.
     this.line = halts ? track : new RideLine(stops);
-    this.halts = (halts ?? this.line.placeStops(stops) ?? []).slice(1);
+    const places = halts ?? this.line.placeStops(stops) ?? [];
+    this.halts = places.slice(1);
+    this.lastLeg = places.length > 1 ? places.at(-1)! - places.at(-2)! : Infinity;
+  }
+
+  /** Whether the bus has left the last stop before the end, as far as anybody knows: `rest` is what `locate` has answered. */
+  hasLeftStopBefore(rest = 0) {
+    return rest < this.lastLeg - behind;
   }
 
   /** The metres of line up to the last stop; nothing where the rider isn't on it, as on a detour. */

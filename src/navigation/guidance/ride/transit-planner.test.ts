@@ -94,6 +94,27 @@ test("a bus ride counts its stops, and tells in time where to get off", () => {
   expect(sentences()).toHaveLength(3);
 });
 
+test("who gets off soon after another stop hears of theirs when the bus has left that one", () => {
+  for (const [before, told] of [
+    [1600, ["1710 transitPreview", "1910 transitApproaching", "1960 transitArrived"]],
+    [1750, ["1810 transitPreview", "1910 transitApproaching", "1960 transitArrived"]],
+    [1910, ["1960 transitArrived"]],
+  ] as const) {
+    const { see, sentences } = board(rideOf([line("12路", [a, b, stop("丙", before), d], straight)]));
+    const heard = [];
+    for (let x = 0; x <= 2000; x += 10) {
+      const count = sentences().length;
+      see(at(x));
+      heard.push(
+        ...sentences()
+          .slice(count)
+          .map((text) => `${x} ${text.split(" ")[0]}`),
+      );
+    }
+    expect(heard).toEqual(told);
+  }
+});
+
 const ridden = (from: number, to: number, y = 0) =>
   Array.from({ length: Math.abs(to - from) / 10 + 1 }, (_, i) => at(from + Math.sign(to - from) * 10 * i, y));
 
@@ -217,7 +238,9 @@ test("a line that turns and comes back is left on the right side of the road: 30
       if (told.slice(before).some(({ type }) => type === "transitArrived")) arrivals.push(length - metres);
     }
     const types = told.map(({ type }) => type).filter((type) => type !== "stateUpdated");
-    if (types.length !== 3 || arrivals.length !== 1 || arrivals[0]! > 200)
+    // Soon after another stop there is no time for the first of the three.
+    const isTold = types.join().endsWith("transitApproaching,transitArrived");
+    if (!isTold || arrivals.length !== 1 || arrivals[0]! > 200)
       faults.push(`${ride}: ${types.join()} ${arrivals.join()}`);
   }
   expect(faults).toEqual([]);

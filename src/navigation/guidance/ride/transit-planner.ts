@@ -51,6 +51,8 @@ export class TransitPlanner implements RidePlanner {
   private distance = Infinity;
   /** What the rider has to be told because they haven't got off, or have got on the wrong bus. */
   private fault: "transitPassed" | "transitAstray" | undefined;
+  /** The way that the bus takes is that of another line which leads there. */
+  private isOnOtherLine = false;
   private stopPlaying: (() => void) | undefined;
   private stopListening = () => {};
   private lastFix = 0;
@@ -102,7 +104,7 @@ export class TransitPlanner implements RidePlanner {
   private take(segment: Segment) {
     this.segment = segment;
     this.progress = new RideProgress(segment);
-    [this.stage, this.distance, this.fault] = [0, Infinity, undefined];
+    [this.stage, this.distance, this.fault, this.isOnOtherLine] = [0, Infinity, undefined, false];
     this.play(segment);
     this.tellState();
   }
@@ -116,11 +118,13 @@ export class TransitPlanner implements RidePlanner {
     const stop = this.segment?.transit?.arrivalStop;
     if (!stop) return;
     this.distance = distanceTo(at, stop.location);
-    const rest = this.progress.locate(at, accuracy) ?? 0;
+    const rest = this.progress.locate(at, accuracy);
     const reached = stages.findLastIndex(
-      ({ within }) => this.distance <= within && accuracy <= within && rest <= farthestAlong(within),
+      ({ within }) => this.distance <= within && accuracy <= within && (rest ?? 0) <= farthestAlong(within),
     );
-    if (reached >= this.stage) this.reach(reached);
+    // Where the bus halts next, whoever has heard of their stop would get off.
+    const isToBeTold = reached === stages.length - 1 || this.progress.hasLeftStopBefore(rest);
+    if (reached >= this.stage && isToBeTold) this.reach(reached);
     this.tellState();
   }
 
@@ -148,18 +152,18 @@ export class TransitPlanner implements RidePlanner {
     const { segment, stage, distance, progress, fault: before } = this;
     if (!segment || !this.isTold || before === "transitPassed") return;
     const isAstray = progress.astray > longestDetour;
-    const hasPassed = (stage === stages.length && distance > behind) || (stage > 0 && isAstray);
-    const fault = hasPassed ? "transitPassed" : isAstray ? "transitAstray" : undefined;
-    this.fault = fault;
-    if (!fault || fault === before) return;
-    const lineIndex = isAstray ? this.findLine(progress.trail) : -1;
-    if (lineIndex >= 0) {
-      this.fault = undefined;
-      return this.surroundings.emit({ type: "transitLineFound", lineIndex });
-    }
+    const hasLeftEarly = isAstray && !this.isOnOtherLine;
+    const hasPassed = (stage === stages.length && distance > behind) || (stage > 0 && hasLeftEarly);
+    const found = hasPassed ? "transitPassed" : isAstray ? "transitAstray" : undefined;
+    this.fault = found;
+    if (!found || found === before) return;
+    const lineIndex = hasLeftEarly ? this.findLine(progress.trail) : -1;
+    this.isOnOtherLine ||= lineIndex >= 0;
+    const fault = (this.fault = lineIndex >= 0 ? "transitAstray" : found);
     const { arrivalStop, lineName } = segment.transit!;
     const command: GuidanceCommand = {
       ...{ type: fault, stationName: arrivalStop.name, lineName },
+      ...(lineIndex >= 0 && { type: "transitLineFound", lineIndex }),
       later: () => (segment === this.segment && fault === this.fault ? command : undefined),
     };
     this.surroundings.emit(command);

@@ -154,7 +154,7 @@ test("sentences of a journey", () => {
     "前方300米到达目的地，万象天地",
     "到达目的地",
     "",
-    "开始导航，全程1.2千米，预计15分钟，向东北出发，请转动手机指向正确方向",
+    "开始导航，全程1.2公里，预计15分钟，向东北出发，请转动手机指向正确方向",
     "开始导航，全程800米，预计45秒，请转动手机指向正确方向",
     "已为您重新规划路线，向右后方出发",
     "已为您重新规划路线",
@@ -186,9 +186,9 @@ test("distances, durations and directions, each in its place", () => {
   expect([999, 1000, 1550].map(measures.formatRouteDistance)).toEqual(["999米", "1.0公里", "1.6公里"]);
   expect([800, 2000, 1234, 1205, NaN].map(measures.formatDistance)).toEqual([
     "800米",
-    "2千米",
-    "1.23千米",
-    "1.21千米",
+    "2公里",
+    "1.23公里",
+    "1.21公里",
     "0米",
   ]);
   expect([59, 61, 3541, 3661].map(measures.formatDurationText)).toEqual(["1分钟", "2分钟", "1小时", "1小时2分钟"]);

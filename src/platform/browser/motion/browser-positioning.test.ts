@@ -30,6 +30,18 @@ test("a phone that tells no speed has the one of its last fixes, and none while 
   expect(resting).not.toHaveProperty("bearing");
 });
 
+test.each([
+  { what: "walks on", east: [0, 1.5, 2.7, 4.2, 5.6, 7], speed: 1.4 },
+  { what: "leaps once", east: [0, 0, 0, 12, 12, 12], speed: 0 },
+  { what: "wavers", east: [0, 2, -1, 3, 1, 4], speed: 0 },
+])("a phone that says it stands while it $what", ({ east, speed }) => {
+  const withMovement = fillInMovement();
+  const fixes = east.map((metres, second) =>
+    withMovement({ latitude: 0, longitude: metres / 111_195, timestamp: second * 1000, speed: 0 }),
+  );
+  expect(fixes.at(-1)!.speed).toBeCloseTo(speed, 1);
+});
+
 test("positions are as old as they are, though the satellites' clock, the phone's and the network's differ", async () => {
   // In seconds: what has passed since the last one, how far its clock is ahead of the phone's, and how old it is.
   const cases: readonly (readonly [passed: number, ahead: number, age: number])[] = [
