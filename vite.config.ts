@@ -4,6 +4,7 @@ import { defineConfig } from "vite";
 import { localCloud } from "./cloud/vite-plugin.ts";
 import packageInformation from "./package.json" with { type: "json" };
 import { compressedFiles } from "./scripts/compressed-files.ts";
+import { shippedLicences } from "./scripts/licences/shipped-licences.ts";
 import { sherpaOnnxForBrowsers } from "./src/speech/input/voice-activity/sherpa-onnx-build.ts";
 
 type Modules = { getModuleInfo: (id: string) => { readonly importedIds: readonly string[] } | null };
@@ -37,13 +38,15 @@ function pieceOf(id: string, modules: Modules) {
   return start.has(id) ? "house" : null;
 }
 
+const licences = shippedLicences();
+
 export default defineConfig({
-  plugins: [react(), localCloud(), compressedFiles()],
+  plugins: [react(), localCloud(), licences.app, compressedFiles()],
   cacheDir: process.env["VITE_CACHE_DIR"] ?? "node_modules/.vite",
   publicDir: "assets",
   // Found at once, so that no page or test is reloaded when it first meets a package.
   optimizeDeps: { entries: ["src/**/*.{ts,tsx}"], rolldownOptions: { plugins: [sherpaOnnxForBrowsers()] } },
-  worker: { format: "es", plugins: () => [sherpaOnnxForBrowsers()] },
+  worker: { format: "es", plugins: () => [sherpaOnnxForBrowsers(), licences.worker()] },
   define: { __APP_VERSION__: JSON.stringify(packageInformation.version) },
   build: {
     target: "es2023",

@@ -57,3 +57,9 @@ test("over plain http the page says why the app can't start", async ({ browserNa
   await expect(page.getByRole("heading", { name: "请用安全连接打开" })).toBeFocused();
   await browser.close();
 });
+
+test("what ships of others is named with its licence, workers' packages and models included", async ({ request }) => {
+  const licences = await (await request.get("/licences.txt")).text();
+  const named = ["react-dom", "onnxruntime-web", "FFmpeg", "GNU LESSER GENERAL PUBLIC LICENSE", "PaddlePaddle"];
+  for (const name of [...named, "silero_vad_v5", "lamps.bin", "OpenStreetMap"]) expect(licences).toContain(name);
+});
