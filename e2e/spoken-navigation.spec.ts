@@ -34,6 +34,14 @@ test("a spoken request is heard and understood, and leads to the entrances of th
   ).toEqual({ isMicrophoneOn: false, hasHeardSpeech: true });
 });
 
+test("who asks the search page for a kind of place hears how many there are", async ({ page }) => {
+  await page.getByRole("button", { name: "搜索目的地" }).click();
+  await page.evaluate(() => window.phone!.setSpeechText("搜索药店"));
+  await page.getByRole("button", { name: "语音输入" }).last().click();
+  const spoken = () => page.evaluate(() => window.phone!.spoken.map(({ text }) => text));
+  await expect.poll(spoken).toContainEqual(expect.stringMatching(/^找到(多|\d)个地点$/));
+});
+
 test("whoever goes on to another tab or page isn't listened to there", async ({ page }) => {
   const isMicrophoneOn = () => page.evaluate(() => window.phone!.isMicrophoneOn);
   const leave = {

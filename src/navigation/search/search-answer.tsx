@@ -10,15 +10,17 @@ import { nothingFound, type SearchState } from "./search-state.ts";
 
 const searching = "正在搜索";
 
+type SearchAnswerProps = { state: SearchState; nothing?: string; children: ReactNode };
+
 /** The list, or what stands in its place. */
-export function SearchAnswer({ state, children }: { state: SearchState; children: ReactNode }) {
+export function SearchAnswer({ state, nothing = nothingFound, children }: SearchAnswerProps) {
   const { isLoading, isInputPending, isLoadingMore, errorMessage, results } = state;
   useWaitingAnnouncement(isLoading || isLoadingMore ? searching : undefined);
   if (isLoading || isInputPending) return <ProgressRing label={searching} />;
   if (!errorMessage && results.length > 0) return children;
   return (
     <p className={styles["sentence"]} tabIndex={-1} data-sentence>
-      {errorMessage ?? nothingFound}
+      {errorMessage ?? nothing}
     </p>
   );
 }

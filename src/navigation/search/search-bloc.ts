@@ -203,7 +203,7 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
         ...this.state,
         ...{ results, recent, hasMore: found.hasMore, isLoading: false },
         landing: isCounted ? undefined : landing,
-        news: isNews ? { text: nothingFound } : undefined,
+        news: isNews ? { text: this.settings.nothingFound ?? nothingFound } : undefined,
       });
       if (!isCounted) return;
       // The reader would speak over the count.

@@ -33,6 +33,8 @@ type SearchHomeProps = {
 
 /** What stands there while nothing is looked for. */
 export function SearchHome({ centerPoi, onCategory, ...lists }: SearchHomeProps) {
+  const { history, favorites } = lists.state;
+  const hasKept = favorites.length > 0 || history.some(isVisitedPlace);
   return (
     <>
       {centerPoi && <CentreCard place={centerPoi} userCity={lists.userCity} />}
@@ -44,7 +46,7 @@ export function SearchHome({ centerPoi, onCategory, ...lists }: SearchHomeProps)
           </PushButton>
         ))}
       </div>
-      {!centerPoi && <KeptPlaces {...lists} />}
+      {!centerPoi && hasKept && <KeptPlaces {...lists} />}
     </>
   );
 }
@@ -66,7 +68,6 @@ export function KeptPlaces({ state, userCity, position, onChoose, onLead, onClea
   const { pages } = useUi();
   const [isOnFavorites, setOnFavorites] = useState(false);
   const visited = state.history.filter(isVisitedPlace);
-  if (visited.length === 0 && state.favorites.length === 0) return null;
 
   const askToClear = async (clear: () => void) => {
     const texts = { title: "清空历史记录", message: "确定要清空所有历史记录吗？", confirmLabel: "清空" };

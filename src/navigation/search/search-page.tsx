@@ -83,7 +83,7 @@ export function SearchPage({ args, neighbours, spoken }: SearchPageProps) {
           neighbours={spoken}
           currentLocation={location}
           onHeard={(heard) => bloc.add({ type: "voiceTextShown", text: heard })}
-          onSearch={submit}
+          onSearch={(keyword) => submit(keyword, true)}
           onFound={(name, place) => {
             setText(name);
             bloc.add({ type: "queryChanged", text: name });

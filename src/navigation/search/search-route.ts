@@ -9,6 +9,8 @@ export type SearchSettings = {
   readonly nearbyMode?: boolean;
   /** Looks only around this place. */
   readonly centerPoi?: PoiResult;
+  /** What stands there in place of places, if it isn't the usual sentence. */
+  readonly nothingFound?: string;
   /** Begins in the box, with the keyboard. */
   readonly autofocus?: boolean;
 };

@@ -23,7 +23,8 @@ type SpokenSearchProps = {
   neighbours: SpokenSearchNeighbours;
   currentLocation: LocationData | undefined;
   onHeard: (text: string) => void;
-  onSearch: (keyword: string, isCounted?: boolean) => void;
+  /** Who has spoken hears how many places there are. */
+  onSearch: (keyword: string) => void;
   /**
    * The place to which the user wants is known; they may still be asked for an entrance. Where no way begins here, every
    * name is looked for.
@@ -57,7 +58,7 @@ export function SpokenSearch({ neighbours, currentLocation, onHeard, onSearch, o
         ...{ shown, say },
         onFound: (found, place) => Promise.all([vibration.successVibrate(), onFound(found, place)]),
         // The page says whether there is none, or whether the search has failed.
-        onMissing: (missing) => onSearch(missing, true),
+        onMissing: onSearch,
       },
     );
   };

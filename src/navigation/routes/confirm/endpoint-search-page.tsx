@@ -14,6 +14,8 @@ import { useSearch } from "../../search/use-search.ts";
 import styles from "./endpoint-search-page.module.css";
 import type { EndpointSearch } from "./route-confirm-route.ts";
 
+const nothingFound = "未找到相关结果";
+
 type EndpointSearchPageProps = PageProps<EndpointSearch, PoiResult> & {
   neighbours: Omit<SearchNeighbours, "shown">;
   spoken: SpokenSearchNeighbours;
@@ -22,7 +24,7 @@ type EndpointSearchPageProps = PageProps<EndpointSearch, PoiResult> & {
 /** Chooses where a way begins or ends. */
 export function EndpointSearchPage({ args, close, neighbours, spoken }: EndpointSearchPageProps) {
   const { label, currentLocation } = args;
-  const search = useSearch({ currentLocation }, neighbours);
+  const search = useSearch({ currentLocation, nothingFound }, neighbours);
   const { bloc, state, isHome, location, userCity } = search;
   const title = useRef<HTMLHeadingElement>(null);
   const content = useRef<HTMLDivElement>(null);
@@ -56,7 +58,7 @@ export function EndpointSearchPage({ args, close, neighbours, spoken }: Endpoint
             onChoose={close}
           />
         ) : (
-          <SearchAnswer state={state}>
+          <SearchAnswer state={state} nothing={nothingFound}>
             <SearchResults
               state={state}
               userCity={userCity}
