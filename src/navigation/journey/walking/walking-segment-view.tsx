@@ -95,7 +95,7 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
             aria-label="我的位置"
             onPress={() => {
               void guide.lookAtUser();
-              void answers.tellPlace();
+              void answers.tellPlace(platform.screenReader.isOn);
             }}
           >
             <Icon name="location" />

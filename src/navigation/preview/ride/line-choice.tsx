@@ -35,7 +35,7 @@ export function LineChoice({ ride, selectedLine, onSelect, children }: LineChoic
   };
   return (
     <CyclingChoice
-      label="线路"
+      label="线路，可切换其他线路"
       options={lines.map(boardLine)}
       selectedIndex={selectedLine}
       onSelect={onSelect}

@@ -108,7 +108,7 @@ function RideRow({ ride, selectedLine, onSelect, isCurrent }: RideRowProps) {
       <div>
         {linesOf(ride).length > 1 ? (
           <LineChoice ride={ride} selectedLine={selectedLine} onSelect={onSelect}>
-            {boardLine(line)}
+            {boardLine(line)}，可切换其他线路
           </LineChoice>
         ) : (
           <b className={styles["line"]}>{boardLine(line)}</b>
