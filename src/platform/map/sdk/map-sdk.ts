@@ -127,7 +127,8 @@ export class MapSdk {
   private routes({ originLat, originLng, destLat, destLng, destPoiId }: Ends, most: number) {
     const from = { latitude: originLat, longitude: originLng };
     const to = { latitude: destLat, longitude: destLng };
-    return this.map.routes(from, to, { most, ...(destPoiId && { placeId: destPoiId }) });
+    // As long as the way that is led then.
+    return this.map.routes(from, to, { most, fromHere: true, ...(destPoiId && { placeId: destPoiId }) });
   }
 
   private keep(fix: Fix) {
