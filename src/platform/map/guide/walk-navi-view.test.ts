@@ -1,7 +1,7 @@
 import { afterAll, expect, onTestFinished, test, vi } from "vitest";
 import { MethodChannels } from "../../channels.ts";
 import { NativeViews } from "../../native-views.ts";
-import { Projection } from "../engine/geometry.ts";
+import { haversine, type LatLng, Projection } from "../engine/geometry.ts";
 import { mapWorker } from "../engine/map-worker.ts";
 import { provideMap } from "../provide-map.ts";
 import { WalkingPhone } from "../walk/walking-phone.ts";
@@ -87,7 +87,7 @@ const everySecond = ["onExternalLocationSet", "onNaviLocationUpdate", "onNaviInf
 
 test("the emulator walks by itself, and each second is told in its order", async () => {
   const { show, ends } = await phoneInTown();
-  const { controller, reports } = show({ useEmulatorNavi: true, emulatorNaviSpeed: 120 });
+  const { controller, reports } = show({ useEmulatorNavi: true, emulatorNaviType: 1, emulatorNaviSpeed: 120 });
   const arrived = vi.fn<() => void>();
   controller.onArrivedDestination = arrived;
   expect(await controller.startNavigation(ends)).toBe(true);
@@ -102,6 +102,25 @@ test("the emulator walks by itself, and each second is told in its order", async
   expect(seconds.length).toBeGreaterThan(3);
   for (const second of seconds) expect(`onExternal${second}`.split(" ").slice(0, 3)).toEqual(everySecond);
   expect(reports.slice(-3)).toEqual(["onNaviInfoUpdate", "onArrivedDestination", "onEmulatorNaviEnded"]);
+});
+
+test("an emulator that waits for taps stands still until then, and is where the map was tapped", async () => {
+  const { show, ends, element } = await phoneInTown();
+  const { controller, reports } = show({ useEmulatorNavi: true });
+  const places: LatLng[] = [];
+  controller.onExternalLocationSet = (latitude, longitude) => places.push({ latitude, longitude });
+  await controller.startNavigation(ends);
+  await expect.poll(() => reports.filter((name) => name === "onExternalLocationSet").length).toBeGreaterThan(2);
+  expect(haversine(places[0]!, places.at(-1)!)).toBe(0);
+  const { left, top } = element.getBoundingClientRect();
+  const tap = () => {
+    for (const type of ["pointerdown", "pointerup"]) {
+      const at = { clientX: left + 150, clientY: top + 50, pointerId: 5, bubbles: true };
+      element.firstElementChild!.dispatchEvent(new PointerEvent(type, at));
+    }
+    return haversine(places[0]!, places.at(-1)!);
+  };
+  await expect.poll(tap).toBeGreaterThan(5);
 });
 
 test("who strays gets a new way from where they are", async () => {

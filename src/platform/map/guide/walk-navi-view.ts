@@ -40,6 +40,8 @@ export class WalkNaviView {
   private trackingMode: string;
   private isMuted = false;
   private walk: GuidedWalk | undefined;
+  /** A walker who is only played, and stands wherever the map was tapped last. */
+  private emulator: WalkingPhone | undefined;
 
   constructor(
     private readonly id: number,
@@ -51,7 +53,10 @@ export class WalkNaviView {
     this.middle = { latitude: startLat, longitude: startLng };
     const goal = { latitude: endLat, longitude: endLng, title, isStation: false, isTerminal: false };
     this.record = { id, centre: this.middle, zoom, type: 0, markers: [goal], line: [], calls: [] };
-    this.map = surroundings.maps.draw(this.record, element, { shown: () => {}, pressed: () => {} });
+    this.map = surroundings.maps.draw(this.record, element, {
+      shown: () => {},
+      tapped: (at) => this.emulator?.moveTo(at),
+    });
     this.trackingMode = parameters.mapTrackingMode;
   }
 
@@ -96,11 +101,13 @@ export class WalkNaviView {
   }
 
   private prepare({ originLat, originLng, destLat, destLng, destPoiId: placeId }: WalkEnds) {
-    const { useEmulatorNavi, emulatorNaviSpeed, routeIndex } = this.parameters;
+    const { useEmulatorNavi, emulatorNaviType, emulatorNaviSpeed, routeIndex } = this.parameters;
     const from = { latitude: originLat, longitude: originLng };
     const to = { latitude: destLat, longitude: destLng };
     const emulator = useEmulatorNavi ? new WalkingPhone(from) : undefined;
     if (emulator) emulator.speed = emulatorNaviSpeed;
+    const walksByItself = emulatorNaviType !== 0;
+    this.emulator = walksByItself ? undefined : emulator;
     const { map, faults, positions } = this.surroundings;
     return new GuidedWalk(from, {
       positions: emulator?.positions ?? positions,
@@ -112,7 +119,7 @@ export class WalkNaviView {
       onRoute: (route) => {
         this.record.line = route.polyline;
         this.map.redraw();
-        emulator?.walk(route.polyline);
+        if (walksByItself) emulator?.walk(route.polyline);
       },
       onFix: ({ latitude, longitude }) => {
         if (emulator) this.tell("onExternalLocationSet", { latitude, longitude });

@@ -3,16 +3,18 @@ import { bearing, distance, type Point } from "../engine/geometry.ts";
 export type Movement = { before: Point; after: Point; zoomed?: number; turned?: number };
 
 /**
- * One finger drags, two zoom and turn, a long press tells where. All of it belongs to the map: the pages around it see
+ * One finger drags, two zoom and turn, a tap and a long press tell where. All of it belongs to the map: the pages around it see
  * none of these touches. Points are pixels right of and below the map's middle.
  */
 export function watchFingers(
   element: HTMLElement,
-  { move, press }: { move: (movement: Movement) => void; press: (at: Point) => void },
+  { move, press, tap }: { move: (movement: Movement) => void } & Record<"press" | "tap", (at: Point) => void>,
 ) {
   const fingers = new Map<number, Point>();
   const ending = new AbortController();
   let pressing = 0;
+  /** One finger, that has neither moved nor stayed so far. */
+  let isTap = false;
   const place = (event: PointerEvent | WheelEvent): Point => {
     const { left, top, width, height } = element.getBoundingClientRect();
     return [event.clientX - left - width / 2, event.clientY - top - height / 2];
@@ -30,7 +32,12 @@ export function watchFingers(
     const at = place(event);
     fingers.set(event.pointerId, at);
     clearTimeout(pressing);
-    if (fingers.size === 1) pressing = window.setTimeout(() => press(at), 500);
+    isTap = fingers.size === 1;
+    if (!isTap) return;
+    pressing = window.setTimeout(() => {
+      isTap = false;
+      press(at);
+    }, 500);
   });
   on("pointermove", (event) => {
     const before = fingers.get(event.pointerId);
@@ -40,6 +47,7 @@ export function watchFingers(
     if (pressing && distance(before, after) < 4) return;
     clearTimeout(pressing);
     pressing = 0;
+    isTap = false;
     const other = [...fingers].find(([id]) => id !== event.pointerId)?.[1];
     fingers.set(event.pointerId, after);
     if (!other) return move({ before, after });
@@ -47,10 +55,12 @@ export function watchFingers(
     move({ before, after, zoomed: distance(other, after) / Math.max(1, distance(other, before)), turned });
   });
   for (const name of ["pointerup", "pointercancel"] as const) {
-    on(name, ({ pointerId }) => {
+    on(name, (event) => {
       clearTimeout(pressing);
       pressing = 0;
-      fingers.delete(pointerId);
+      fingers.delete(event.pointerId);
+      if (isTap && name === "pointerup") tap(place(event));
+      isTap = false;
     });
   }
   on("wheel", (event) => {

@@ -12,6 +12,13 @@ const markerColour = "#a5795a";
 /** The map's own position, while the app shows another one beside it. */
 const comparedColour = "#e0a100";
 const journey = 300;
+type MapReports = {
+  readonly shown: (isShown: boolean) => void;
+  /** For long. */
+  readonly pressed?: (at: LatLng) => void;
+  readonly tapped?: (at: LatLng) => void;
+};
+
 /** The ground is painted so much wider and higher than the view. */
 const margin = [1.6, 1.35] as const;
 
@@ -42,7 +49,7 @@ export class MapView {
     parent: HTMLElement,
     private readonly record: MapRecord,
     scene: Promise<MapScene>,
-    tell: { shown: (isShown: boolean) => void; pressed: (at: LatLng) => void },
+    tell: MapReports,
   ) {
     const { element } = this;
     element.style.cssText =
@@ -62,9 +69,8 @@ export class MapView {
           this.travel = undefined;
           this.see(moved(this.sight, before, after, zoomed, turned));
         },
-        press: (at) => {
-          if (this.scene && this.sight) tell.pressed(this.scene.projection.toLatLng(toMap(this.sight, at)));
-        },
+        press: (at) => this.pointAt(at, tell.pressed),
+        tap: (at) => this.pointAt(at, tell.tapped),
       }),
       watchShown(element, (isShown) => {
         this.isShown = isShown;
@@ -86,6 +92,10 @@ export class MapView {
     cancelAnimationFrame(this.frame);
     clearTimeout(this.rest);
     for (const end of this.endings.splice(0)) end();
+  }
+
+  private pointAt(at: Point, tell: ((at: LatLng) => void) | undefined) {
+    if (this.scene && this.sight) tell?.(this.scene.projection.toLatLng(toMap(this.sight, at)));
   }
 
   /** Draws again after the record has changed; `anew` if the ground looks different, too. */
