@@ -74,6 +74,11 @@ function withWalks(route: TransitRoute, first: WalkingSegment | undefined, last:
 
 /** A route with its first and last walk, as far as they can be planned. Never fails. */
 export async function supplementWalkingLegs(route: TransitRoute, ends: RouteEnds, planWalk: WalkPlanner) {
+  const { id, segments, walkingDistance } = route;
+  if (segments.length === 0) return route;
+  log(() => `[supplement] 路线 ${id} 进入补全，segments=${segments.length}`);
+  log(() => `[supplement]   原始首段 = ${describeSegment(segments[0]!)}`);
+  if (segments.length > 1) log(() => `[supplement]   原始末段 = ${describeSegment(segments.at(-1)!)}`);
   const plan = async (side: Side) => {
     const walk = missingWalk(route, side, ends);
     const planned = walk && (await planWalk(walk));
@@ -81,7 +86,25 @@ export async function supplementWalkingLegs(route: TransitRoute, ends: RouteEnds
     return planned;
   };
   const [first, last] = await Promise.all([plan("first"), plan("last")]);
-  return withWalks(route, first, last);
+  const whole = withWalks(route, first, last);
+  log(() => {
+    const added = (walk: WalkingSegment | undefined) => (walk ? `是 ${walk.distance}m/${walk.duration}s` : "否");
+    const walked = whole === route ? `=${walkingDistance}m` : ` ${walkingDistance}m → ${whole.walkingDistance}m`;
+    const walks = whole.segments.filter(({ mode }) => mode === "walking").length;
+    const supplements = `前置补充=${added(first)} / 末尾补充=${added(last)}${whole === route ? "，" : "；"}`;
+    const legs = `总段数=${whole.segments.length}（步行段=${walks}）`;
+    return `[supplement] 路线 ${id} 完成 — ${supplements}walkingDistance${walked}，${legs}`;
+  });
+  return whole;
+}
+
+function describeSegment(segment: RouteSegment) {
+  const measures = `dist=${segment.distance}m dur=${segment.duration}s`;
+  if (segment.mode === "walking") {
+    return `walking ${measures} origin="?" → dest="${segment.destinationName ?? "?"}" steps=${segment.steps.length}`;
+  }
+  const { mode, lineName, departureStop, arrivalStop, viaCount } = segment;
+  return `${mode} line="${lineName}" ${measures} "${departureStop.name}" → "${arrivalStop.name}" (via ${viaCount} 站)`;
 }
 
 /** Plans walks until the time is up; those that several routes share only once. */

@@ -1,9 +1,10 @@
+import { print } from "../../../core/print.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
 import type { UiServices } from "../../../ui/pages/page-context.ts";
 import type { DevicePermissions } from "../../../ui/permissions/device-permissions.ts";
 import { permissionRequestRoute, type PermissionRequest } from "../../../ui/permissions/permission-request-route.ts";
 import { showSnackBar } from "../../../ui/pieces/snack-bar.ts";
-import type { Journey } from "../../guidance/journey/journey.ts";
+import { printJourney, type Journey } from "../../guidance/journey/journey.ts";
 import type { JourneyHost } from "../../journey/journey-host.ts";
 
 const navigationLocationPermission: PermissionRequest = {
@@ -32,6 +33,7 @@ export class JourneyStart {
     } finally {
       this.isStarting = false;
     }
+    print(() => `RouteConfirmScreen._startNavigation: ${printJourney(journey)}`);
     // The journey lies over the travel home before that is uncovered, which would else say where the user is.
     if (!this.neighbours.host.showJourney(journey)) {
       return showSnackBar(announcer, "现在还不能带您走，请稍后再试");

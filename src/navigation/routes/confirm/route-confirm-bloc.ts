@@ -166,8 +166,15 @@ export class RouteConfirmBloc extends Bloc<RouteConfirmEvent, RouteConfirmState>
 
   private async findStart(work: RouteWork) {
     const { originPoi, currentLocation } = this.state;
-    if (originPoi) return { ...originPoi, at: originPoi.location };
+    const tell = (source: string, { city, citycode }: { city?: string | undefined; citycode?: string | undefined }) =>
+      print(() => `RouteConfirmScreen: 起点来源: ${source}, city=${city ?? ""}, citycode=${citycode ?? ""}`);
+    if (originPoi) {
+      tell("originPoi", originPoi);
+      return { ...originPoi, at: originPoi.location };
+    }
+    const isKnown = this.neighbours.whereabouts.known(currentLocation) !== undefined;
     const here = await work.wait(this.neighbours.whereabouts.find(currentLocation));
+    if (here) tell(isKnown ? "currentLocation" : "getOnceLocation", here);
     if (here) work.emit({ ...this.state, currentLocation: here });
     return here && { name: ownPosition, city: here.city, citycode: here.citycode, at: effectivePoint(here) };
   }
@@ -208,6 +215,9 @@ export class RouteConfirmBloc extends Bloc<RouteConfirmEvent, RouteConfirmState>
       const start = await this.findStart(work);
       if (!start) return this.endTransits({ transitError: sentences.noStart }, work);
       const [origin, destination] = [start.at, destinationPoi.location];
+      const coordinates = ({ latitude, longitude }: LatLng) => `${latitude},${longitude}`;
+      print(() => `RouteConfirmScreen: 起点=${coordinates(origin)}`);
+      print(() => `RouteConfirmScreen: 终点=${coordinates(destination)}`);
       const ends = { origin: start, destination: { ...destinationPoi, at: destination } };
       const cities = await work.wait(findTransitCities(this.neighbours.map, ends));
       const question = { origin, destination, strategy, ...cities };
