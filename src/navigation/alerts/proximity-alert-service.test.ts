@@ -34,8 +34,9 @@ test("who walks to the place hears of it three times, and then it is forgotten",
 test("a place away from all streets is reached where the way ends that leads there", async () => {
   const cases: readonly (readonly [end: Metres, arrival: number | undefined])[] = [
     [[60, 500], 480],
-    [[0, 500], undefined], // on the walker's way only the last metres are missing
-    [[110, 500], undefined], // that way leads somewhere else
+    [[0, 500], undefined], // it leads to the place itself: whoever passes 30 m away hasn't arrived
+    [[180, 500], 480], // the gate of a park
+    [[295, 590], undefined], // that way leads somewhere else
   ];
   for (const [end, arrival] of cases) {
     const walk = createWalkWithAlerts();

@@ -332,11 +332,11 @@ export class ProximityAlertService {
   }
 }
 
-/** A way that ends farther from the place than where the user hears that they come near doesn't lead there. */
+/** As at the gate of a park. A way that ends farther off than where the user first hears of the place doesn't lead there. */
 function hasComeToWayEnd({ alert, wayEnd }: Watch, at: LatLng) {
   if (!wayEnd || distanceTo(at, wayEnd) > reachOf("arrived")) return false;
   const left = distanceTo(wayEnd, alert);
-  return left > reachOf("arrived") && left <= reachOf("approaching");
+  return left > reachOf("arrived") && left <= reachOf("preview");
 }
 
 const reachOf = (stage: ProximityAlertStage) => alertStages[rankOf(stage)]!.within;
