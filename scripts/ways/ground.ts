@@ -18,6 +18,8 @@ const ranks: Readonly<Record<string, number>> = {
   ...{ motorway: 3, trunk: 3, primary: 3, secondary: 3, tertiary: 2, unclassified: 1, residential: 1 },
   ...{ primary_link: 2, secondary_link: 2, tertiary_link: 2 },
 };
+/** Metres between the middles of two roadways of one road, at most. */
+const roadwaysApart = 30;
 const isSaid = (tag = "no") => tag !== "no";
 
 /** What lies on the ground, as an extract has it, read without the app's map maker: the roads, and where lights stand. */
@@ -60,6 +62,19 @@ export class Ground {
     const length = distance(a, b) || 1;
     const start: Point = [a[0] + ((b[0] - a[0]) * 8) / length, a[1] + ((b[1] - a[1]) * 8) / length];
     return length > 8 ? this.between(start, b).filter(({ rank }) => rank > 1) : [];
+  }
+
+  /** Between the roadways of a main road, where nobody walks. */
+  isAmongRoadways(at: Point, heading: number) {
+    const aside = (metres: number): Point => {
+      const angle = ((heading + 90) * Math.PI) / 180;
+      return [at[0] + Math.sin(angle) * metres, at[1] + Math.cos(angle) * metres];
+    };
+    return [-1, 1].every((side) =>
+      this.between(aside(4 * side), aside(roadwaysApart * side)).some(
+        ({ from, to }) => lineDifference(bearing(from, to), heading) < 30,
+      ),
+    );
   }
 
   /** The roads that go on at both sides of the walker; what lies within 25 m is one. */

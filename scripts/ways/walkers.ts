@@ -46,7 +46,7 @@ export class SureWalker {
   protected take({ parts }: MappedWay) {
     const { walk, random, habits } = this;
     const here = walk.phone.at;
-    const line = habits.isOnPavement ? pavementLine(here, parts, habits.side) : middleLine(here, parts);
+    const line = habits.isOnPavement ? this.pavement(parts) : middleLine(here, parts);
     const track = (this.track = startingNear(here, line));
     this.metres = 0;
     this.pauses = [];
@@ -57,6 +57,20 @@ export class SureWalker {
       if (isLit && isMain && random() < 0.6) this.pauses.push({ at: Math.max(0, at - 10), rest: 8 + random() * 45 });
     }
     this.pauses.sort((a, b) => a.at - b.at);
+  }
+
+  /** On their side of the street, unless that is between its roadways. */
+  private pavement(parts: MappedWay["parts"]) {
+    const { walk, ground, habits } = this;
+    const lines = [habits.side, -habits.side as 1 | -1].map((side) => pavementLine(walk.phone.at, parts, side));
+    const amongRoadways = (line: Track) => {
+      let places = 0;
+      for (let at = 10; at < line.length - 10; at += 10) {
+        if (ground.isAmongRoadways(line.at(at), line.heading(at - 5, at + 5))) places++;
+      }
+      return places;
+    };
+    return lines.reduce((own, other) => (amongRoadways(other) < amongRoadways(own) ? other : own));
   }
 
   step: Step = (seconds) => {

@@ -3,6 +3,7 @@ import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import { WayLine } from "../way/way-line.ts";
 import type { PlaceBeforeGoal, PlaceOnWay } from "./heading-check.ts";
+import { WalkedTrack } from "./walked-track.ts";
 
 /** Positions waver: who is so near to the way's start, in metres, or nearer than the fix is exact, stands there. */
 const atStart = { least: 3, most: 30 };
@@ -26,6 +27,7 @@ export class WalkerOnWay {
   /** When they turned last, in the milliseconds of `now`. */
   turnedAt = 0;
   private pointsTo = { heading: 0, since: -Infinity };
+  private readonly track = new WalkedTrack();
   private lastCourse: number | undefined;
   private steady = { heading: Infinity, course: Infinity };
   private remain: number | undefined;
@@ -48,8 +50,17 @@ export class WalkerOnWay {
       this.lastCourse = course;
       this.watchTurn("course", course);
     }
+    this.track.see(location);
     if (this.line.points.length > 0) this.aside = this.line.nearest(pointOf(location)).aside;
     return true;
+  }
+
+  /** Metres beside the way by how they have walked, and how many of these they have walked away from it just now. */
+  get astray() {
+    const { line, track } = this;
+    const asideAt = (place: LatLng) => line.nearest(place).aside;
+    const aside = track.at ? asideAt(track.at) : 0;
+    return { aside, walked: aside - Math.min(aside, ...track.cameBy.map(asideAt)) };
   }
 
   turnTo(heading: number) {

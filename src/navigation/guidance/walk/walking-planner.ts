@@ -393,7 +393,7 @@ export class WalkingPlanner implements SegmentPlanner {
   }
 
   private judgePlace(location: LocationData) {
-    const verdict = this.offRoute.judge(location, this.walker.aside);
+    const verdict = this.offRoute.judge(location, this.walker.astray);
     if (verdict === "left") {
       print(() => `WalkingPlanner: off-route detected, ${this.walker.aside.toFixed(1)}m`);
       this.calibration.end();

@@ -174,3 +174,9 @@ test("a turn in two halves over a crossing is told", () => {
   );
   expect(read(route([0, 0], [120, 132])).filter((action) => /右/.test(action)).length).toBeGreaterThan(0);
 });
+
+test("around a hairpin one turns where the map has it, not where both legs would meet beyond", () => {
+  const route = mapOf(["footway", 3, 1, [-140, 140], [0, 0], [14, 14], [14, 150]])([-140, 140], [14, 150]);
+  expect(read(route)).toEqual(["左转", "向左前方", "到达目的地"]);
+  expect(Math.min(...route.polyline.map(({ latitude }) => latitude))).toBeCloseTo(at(0, 0).latitude, 5);
+});
