@@ -1,9 +1,11 @@
-import { closeSync, mkdtempSync, openSync, rmSync, writeSync } from "node:fs";
+import { closeSync, mkdtempSync, openSync, rmSync, writeFileSync, writeSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { AndroidDatabases } from "../../src/platform/android/android-databases.ts";
 import { openAndroidPreferences } from "../../src/platform/android/android-preferences.ts";
+import { androidSecureStore } from "../../src/platform/android/android-secure-store.ts";
 import type { DatabaseFile, SqlValue } from "../../src/platform/stores/databases.ts";
+import { StorageFullError } from "../../src/platform/stores/storage-troubles.ts";
 import { openDeskHost } from "./desk-host.ts";
 
 /** How often the phone ends the app in the middle of its work. */
@@ -84,6 +86,18 @@ test.each([
   expect(left.length).toBeLessThan(texts.length);
   expect(later.troubles).toEqual(["damaged"]);
   later.close();
+});
+
+test("settings and secrets without room name the full phone, and nobody needs room to read", async () => {
+  writeFileSync(`${data}/shared_prefs`, "in the way of their folder");
+  const { host, troubles, close } = await start();
+  const tell = (trouble: string) => void troubles.push(trouble);
+  const [preferences, secrets] = [await openAndroidPreferences(host, tell), androidSecureStore(host, tell)];
+  expect(await secrets.read("access_token")).toBeUndefined();
+  await expect(preferences.set("speed", 1.5)).rejects.toThrow(StorageFullError);
+  await expect(secrets.write("access_token", "Bearer 钥匙")).rejects.toThrow(StorageFullError);
+  expect(troubles).toEqual(["full", "full"]);
+  close();
 });
 
 test("ended at any moment: what was said to be saved is there at the next start, what was deleted isn't", async () => {
