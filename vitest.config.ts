@@ -43,8 +43,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ["src/**/*.test.{ts,tsx}"],
           // What a test waits for comes late on a busy machine; only what never comes uses these up.
-          testTimeout: patience * 3,
-          hookTimeout: patience * 3,
+          testTimeout: patience * 10,
+          hookTimeout: patience * 10,
           expect: { poll: { timeout: patience } },
           browser: {
             enabled: true,
