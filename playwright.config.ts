@@ -1,3 +1,4 @@
+import { availableParallelism } from "node:os";
 import { defineConfig } from "@playwright/test";
 import { chromiumFlags } from "./e2e/chromium-flags.ts";
 import { findChromium } from "./scripts/set-up.mjs";
@@ -9,7 +10,8 @@ export default defineConfig({
   outputDir: "test-results/flows",
   fullyParallel: true,
   forbidOnly: Boolean(process.env["CI"]),
-  workers: 4,
+  // A flow needs most of a core; the tests beside the code run at the same time, and mostly wait.
+  workers: Math.ceil(availableParallelism() * 0.75),
   // What a flow waits for comes late on a busy machine; only what never comes uses these up.
   timeout: 90_000,
   expect: { timeout: 30_000 },

@@ -65,6 +65,8 @@ const cases: Record<string, Case> = {
   "a link asks the camera's page for the album, and no photo is chosen": {
     way: async () => {
       app.phone.photoLibrary.pick = async () => undefined;
+      // A browser is ready only for seconds after a touch.
+      Object.defineProperty(app.phone.photoLibrary, "isReadyToPick", { value: true });
       app.phone.openLink("kestrova://lookout?action=album");
       await expect.element(albumButton()).toHaveFocus();
     },
