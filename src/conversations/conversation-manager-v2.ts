@@ -13,7 +13,7 @@ import type { MessagePart } from "./messages/message-part.ts";
 import type { SqliteConversationStorage } from "./storage/sqlite-conversation-storage.ts";
 
 export type ConversationEvent =
-  | { readonly type: "ConversationSwitched"; readonly conversationId: string }
+  | { readonly type: "ConversationSwitched" | "ConversationCleared"; readonly conversationId: string }
   | {
       readonly type: "MessageAdded" | "MessageUpdated" | "MessageRemoved";
       readonly message: ChatMessage;
@@ -111,6 +111,7 @@ export class ConversationManagerV2 {
     await this.deleteFilesOf(await this.storage.loadPartsWithFiles(conversation.userId, conversation));
     this.withdrawArrivals((arrival) => isSameConversation(arrival.conversation, conversation));
     await this.storage.clearConversation(conversation);
+    this.listeners.tell({ type: "ConversationCleared", conversationId: conversation.id });
   }
 
   /** Removes all that a user has said and been told, when the account is deleted. */

@@ -22,6 +22,14 @@ const cuts: Record<string, Cut> = {
     prepare: ({ addFault }) => addFault("v1/image", { status: 500, times: 3 }),
     says: /^网络响应超时/,
   },
+  "three answers without a word": {
+    prepare: ({ answerWith }) => answerWith({ empty: true }, 3),
+    says: /^网络响应超时/,
+  },
+  "too many requests, told in place of a stream": {
+    prepare: ({ addFault }) => addFault("v1/image", { status: 200, body: { code: 2004010, message: "" } }),
+    says: /^请求过于频繁/,
+  },
   "too many requests": {
     prepare: ({ addFault }) => addFault("v1/image", { status: 429, body: { code: 2004010, message: "" } }),
     says: /频繁|太多|稍后/,

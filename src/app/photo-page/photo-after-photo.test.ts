@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
+import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
 import { until } from "../start-test-app.ts";
 import { openPhotoPage, type PhotoPage } from "./photo-page.ts";
 
@@ -9,25 +11,54 @@ beforeAll(async () => {
 beforeEach(() => page.getReady());
 afterAll(() => page.close());
 
-test("back ends the wait for an answer, and what was told of the last photo stays", async () => {
-  const { bloc, tap, addFault, reached, isOver, locks, announced, phone } = page;
-  tap();
-  await reached("ImageRecognitionDescribing");
-  await isOver();
-  const { answer } = bloc.state;
-  expect(answer).not.toBe("");
+test("back ends the wait for an answer, and what was told of a photo stands for no other one", async () => {
+  const { bloc, tap, addFault, reached, isOver, locks, announced, phone, get, shown } = page;
+  const hasAnswer = async () => {
+    tap();
+    await reached("ImageRecognitionDescribing");
+    await isOver();
+    expect(bloc.state).toMatchObject({ canFollowUp: true, description: expect.stringMatching(/./) });
+  };
+  await hasAnswer();
   await addFault({ silenceBefore: 3000 });
   tap();
+  expect(bloc.state.description).toBe("");
   await reached("ImageRecognitionDescribing");
   bloc.add({ type: "WaitCancelled" });
-  expect(bloc.state).toMatchObject({ type: "ImageRecognitionIdle", answer });
+  expect(bloc.state).toMatchObject({ type: "ImageRecognitionIdle", canFollowUp: false, description: "" });
   expect(locks.size).toBe(0);
   expect(announced.splice(0)).toEqual(["已取消"]);
   phone.setOnline(false);
   tap();
   await reached("ImageRecognitionError");
   await isOver();
-  expect(bloc.state.answer).toBe(answer);
+  expect(bloc.state).toMatchObject({ canFollowUp: false, description: "" });
+
+  phone.setOnline(true);
+  await hasAnswer();
+  shown.set(false);
+  await get(ConversationManagerV2).clearCurrentConversation();
+  shown.set(true);
+  expect(bloc.state).toMatchObject({ canFollowUp: false, description: "" });
+});
+
+test("a journey's words are heard out while the page speaks, a photo is taken, or the page is left", async () => {
+  const { phone, tap, isOver, get, shown, bloc } = page;
+  const guide = get(DeviceSpeechSynthesizerManager).createSynthesizer();
+  phone.speechSpeed = 2;
+  const turn = () => phone.spoken.findLast(({ text }) => text === "现在向右转弯")!;
+  for (const disturb of [() => bloc.add({ type: "HoldHintRequested" }), tap, () => shown.set(false)]) {
+    guide.speakText("现在向右转弯");
+    await until(() => turn()?.state === "speaking");
+    disturb();
+    await until(() => turn().state !== "speaking");
+    expect(turn().state).toBe("done");
+    shown.set(true);
+    phone.spoken.length = 0;
+  }
+  phone.speechSpeed = 20;
+  await isOver();
+  await guide.disposeSynthesizer();
 });
 
 test("whoever takes the next photo hears nothing more of the one before", async () => {

@@ -132,6 +132,8 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
         return this.change({ isKeyboardVisible: event.isVisible });
       case "ConversationSwitched":
         return this.switchConversation(event.conversationId);
+      case "ConversationCleared":
+        return undefined;
       case "LoadMoreMessages":
         return this.loadMoreMessages();
       case "DraftChanged":

@@ -31,7 +31,7 @@ export type AiChatState = {
 /** A page that lies over the chat, another tab, or another app. From the page the user will come back to where they were. */
 export type HiddenBy = "page" | "tab" | "app";
 
-export type MessageEvent = Exclude<ConversationEvent, { type: "ConversationSwitched" }>;
+export type MessageEvent = Extract<ConversationEvent, { message: unknown }>;
 
 export type AiChatEvent =
   | ConversationEvent

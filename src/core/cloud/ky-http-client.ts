@@ -13,6 +13,7 @@ import {
   type HttpResponse,
   type StreamListener,
 } from "./http-client.ts";
+import { serviceCode } from "./service-answer.ts";
 
 type Setup = {
   fetch: typeof fetch;
@@ -73,6 +74,7 @@ export class KyHttpClient implements HttpClient {
       signal: given.signal,
     };
     this.call(path, outgoing, async (response, timeLimit) => {
+      if (isJson(response)) return refuse(await readAnswer(response, timeLimit), response.url);
       for await (const bytes of arriving(response, timeLimit)) lines.take(bytes);
       lines.endLine();
     })
@@ -161,8 +163,19 @@ async function readAnswer(response: Response, timeLimit: number): Promise<HttpRe
   let text = "";
   for await (const bytes of arriving(response, timeLimit)) text += decoder.decode(bytes, { stream: true });
   text += decoder.decode();
-  const isJson = /\bjson\b/.test(response.headers.get("Content-Type") ?? "");
-  return { status: response.status, headers: response.headers, data: isJson && text ? parseAnswer(text) : text };
+  return {
+    status: response.status,
+    headers: response.headers,
+    data: isJson(response) && text ? parseAnswer(text) : text,
+  };
+}
+
+const isJson = ({ headers }: { readonly headers: Headers }) => /\bjson\b/.test(headers.get("Content-Type") ?? "");
+
+/** In place of a stream the service may say in an ordinary answer why there is none. */
+function refuse(answer: HttpResponse, url: string) {
+  const code = serviceCode(answer.data) ?? "0";
+  if (code !== "0") throw new HttpClientError("badResponse", `The service refused with code ${code}`, url, answer);
 }
 
 function parseAnswer(text: string): unknown {
@@ -178,6 +191,7 @@ async function describeFailure(error: unknown, url: string, timeLimit: number, s
   const fail = (type: HttpErrorType, response?: HttpResponse) =>
     new HttpClientError(type, error instanceof Error ? error.message : String(error), url, response);
   if (signal?.aborted) return fail("cancelled");
+  if (error instanceof HttpClientError) return error;
   if (error instanceof HTTPError) return fail("badResponse", await readRefusal(error.response, timeLimit));
   if (error instanceof TimeoutError || error instanceof TimeLimitError) return fail("receiveTimeout");
   // What `fetch` and a broken body throw.

@@ -18,6 +18,7 @@ type ChoiceWithListProps = {
   onStep: (index: number) => void;
   /** Chosen from the list. */
   onChoose: (index: number) => void;
+  onFocus?: () => void;
   className?: string | undefined;
   /** What is seen of the control. */
   children: ReactNode;
@@ -25,7 +26,7 @@ type ChoiceWithListProps = {
 
 /** One of a few: swiped through on one node, or chosen from a list by those who tap. */
 export function ChoiceWithList(props: ChoiceWithListProps) {
-  const { label, options, selectedIndex, emptyText = "", onStep, onChoose, className, children } = props;
+  const { label, options, selectedIndex, emptyText = "", onStep, onChoose, onFocus, className, children } = props;
   const [isOpen, setOpen] = useState(false);
   const place = useRef<HTMLDivElement>(null);
   useShownChange((isShown) => isShown || setOpen(false));
@@ -38,6 +39,7 @@ export function ChoiceWithList(props: ChoiceWithListProps) {
         selectedIndex={isEmpty ? 0 : selectedIndex}
         onSelect={onStep}
         onPress={isEmpty ? undefined : () => setOpen(true)}
+        onFocus={onFocus}
       >
         {children}
       </CyclingChoice>

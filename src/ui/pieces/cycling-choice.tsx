@@ -11,12 +11,14 @@ type CyclingChoiceProps = {
   onSelect: (index: number) => void;
   /** A tap: opens the whole list, for those who see it. */
   onPress?: (() => void) | undefined;
+  onFocus?: (() => void) | undefined;
   /** What is seen of the control. */
   children: ReactNode;
 };
 
 /** One of a few choices, changed by swiping up and down on one node. After the last comes the first. */
-export function CyclingChoice({ label, options, selectedIndex, onSelect, onPress, children }: CyclingChoiceProps) {
+export function CyclingChoice(props: CyclingChoiceProps) {
+  const { label, options, selectedIndex, onSelect, onPress, onFocus, children } = props;
   const last = options.length - 1;
   const isAdjustable = last > 0 && selectedIndex >= 0;
   const position = Math.max(selectedIndex, 0);
@@ -51,6 +53,7 @@ export function CyclingChoice({ label, options, selectedIndex, onSelect, onPress
         onPointerCancel={() => (isTouched.current = false)}
         onMouseDown={(event) => event.preventDefault()}
         onClick={onPress}
+        onFocus={onFocus}
       />
     </div>
   );

@@ -29,7 +29,7 @@ export type CardScannerServices = {
   readonly detector: Pick<AndroidDocumentDetector, "initialise" | "isAvailable" | "enable" | "disable">;
   readonly permissions: Pick<DevicePermissions, "status">;
   readonly permissionRecord: PermissionRequestRecord;
-  readonly userAgent: Pick<Assistant["userAgent"], "speakText" | "comfort" | "readOn" | "stopAllSpeech">;
+  readonly userAgent: Pick<Assistant["userAgent"], "speakText" | "comfort" | "readOn" | "stopAll">;
   readonly synthesizers: { createSynthesizer(): DeviceSpeechSynthesizer };
   readonly usage: FeatureUsage;
   readonly connectivity: Pick<Connectivity, "kinds">;
@@ -151,7 +151,7 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
   private hide() {
     const { userAgent } = this.services;
     // The page that tells of an error lies over this one.
-    if (this.state.type !== "Error") void userAgent.stopAllSpeech();
+    if (this.state.type !== "Error") this.fallSilent();
     if (this.state.type === "Scanning") {
       this.backToIdle(false);
       userAgent.speakText(translateKey("A00197"));
@@ -215,8 +215,14 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
 
   /** Whatever is being read, as the card before this one, makes room. */
   private say(text: string) {
-    void this.services.userAgent.stopAllSpeech();
+    this.fallSilent();
     this.services.userAgent.speakText(text);
+  }
+
+  /** A journey's guidance goes on. */
+  private fallSilent() {
+    void this.services.userAgent.stopAll();
+    void this.voice?.stopAndClearQueue();
   }
 
   private startScanning() {

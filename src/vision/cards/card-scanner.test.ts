@@ -96,8 +96,8 @@ async function openPage() {
       speakText: (text) => speaker.speakText(text),
       comfort: (word) => speaker.speakText(word),
       readOn: (reply, opening) => speaker.speakText(opening + joinResultTexts(reply)),
-      stopAllSpeech: async () => {
-        await speaker.stopAll();
+      stopAll: async () => {
+        await speaker.stopAndClearQueue();
       },
     },
     synthesizers: manager,

@@ -13,7 +13,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
 import type { UserSpeech } from "../../core/user-speech.ts";
-import type { Connectivity } from "../../platform/connectivity.ts";
+import { hasNetworkConnection, type ConnectionKind, type Connectivity } from "../../platform/connectivity.ts";
 import type { MotionManager } from "../../positioning/motion-manager.ts";
 import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import type { CameraService } from "../camera/camera-service.ts";
@@ -47,6 +47,8 @@ const buzzInterval = 2000;
 const longestLastAnswer = 30_000;
 const stabilizationWarmUp = 1000;
 const mostFailures = 3;
+/** In milliseconds. On the way from one antenna to the next there is no network for a moment. */
+const longestGap = 5000;
 
 const log = (line: string | (() => string)) => print(() => `ExploreAgent: ${typeof line === "string" ? line : line()}`);
 
@@ -154,8 +156,8 @@ export class Exploration {
       const failure = toAppException(error);
       const cause = failure.underlying;
       log(() => `流处理错误: ${printed(failure)}`);
-      if (cause instanceof EmptyAnswerError) return;
-      if (!(cause instanceof HttpClientError || cause instanceof AnswerGapError)) throw failure;
+      const isPassing = [HttpClientError, AnswerGapError, EmptyAnswerError].some((kind) => cause instanceof kind);
+      if (!isPassing) throw failure;
       const isLast = ++this.failures >= mostFailures;
       if (!isLast) {
         log("连续失败次数未达到 3 次，不通知异常，继续探索");
@@ -163,8 +165,22 @@ export class Exploration {
       }
       // What had come of the answer is still being read.
       await answers.reading;
-      if (isLast) throw lastFailure(cause);
+      if (isLast) throw lastFailure(cause as Error);
+      await this.whenOnline();
     }
+  }
+
+  private async whenOnline() {
+    const { connectivity } = this.services;
+    const { promise, resolve } = Promise.withResolvers<void>();
+    const see = (kinds: readonly ConnectionKind[]) => hasNetworkConnection(kinds) && resolve();
+    const stopListening = connectivity.onChange(see);
+    const limit = setTimeout(resolve, longestGap);
+    this.signal.addEventListener("abort", () => resolve());
+    see(await connectivity.kinds());
+    await promise;
+    clearTimeout(limit);
+    stopListening();
   }
 }
 

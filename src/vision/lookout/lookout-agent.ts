@@ -85,6 +85,11 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
 
   protected override initialise() {
     this.services.assistant.userAgent.addDelegate(this);
+    // Nobody asks about a photo that is gone.
+    this.services.conversations.addListener(({ type }) => {
+      if (type !== "ConversationCleared") return;
+      for (const taskId of [...this.tasks.keys()]) this.endTask(taskId, "userCancel");
+    });
     this.services.app.onChange((isInFront) => isInFront || this.leaveForeground());
     print("LookoutAgent: 已注册应用生命周期事件监听");
   }
@@ -138,7 +143,7 @@ export class LookoutAgent extends AgentBase implements UserAgentDelegate {
       return;
     }
     print("LookoutAgent: 处理应用暂停");
-    void this.services.assistant.userAgent.stopAllSpeech();
+    void this.services.assistant.userAgent.stopAll();
     this.interruptAllCommands();
   }
 

@@ -218,7 +218,7 @@ export class ReaderAgent extends AgentBase {
 
   private stopScan(reason: string, tellWhy = () => {}) {
     log(`停止扫描，原因: ${reason}`);
-    if (this.current) void this.services.assistant.userAgent.stopAllSpeech();
+    if (this.current) void this.services.assistant.userAgent.stopAll();
     tellWhy();
     if (this.current) return this.exitMachine();
     // Whoever waits for an end that came before the stop.

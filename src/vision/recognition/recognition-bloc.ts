@@ -162,14 +162,14 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
   /** Brings the camera in line with the page that is shown now. */
   private async adjustCamera() {
     const run = ++this.run;
-    const { type, isVisible, flashMode } = this.state;
-    const { usesCamera, showFlash, requiredLens } = findTypeInfo(type).camera;
+    const { type, isVisible, flashMode, lensDirection } = this.state;
+    const { usesCamera, showFlash, requiredLens = lensDirection } = findTypeInfo(type).camera;
     if (isVisible && !usesCamera) log("当前页面不需要相机，跳过相机恢复");
     if (!isVisible || !usesCamera) return this.camera.stop();
     this.volumeKeys.register();
     if (!(await this.mayUseCamera()) || run !== this.run) return;
     await this.camera.start(showFlash ? flashMode : "off");
-    if (requiredLens && run === this.run) await this.turnTo(requiredLens);
+    if (run === this.run) await this.turnTo(requiredLens);
   }
 
   /** Asks the person by itself only once in the life of the app. */

@@ -1,5 +1,5 @@
 import { printedReal } from "../../core/printed-form.ts";
-import type { FlashMode } from "../../platform/camera.ts";
+import type { FlashMode, LensDirection } from "../../platform/camera.ts";
 import type { CameraService } from "../camera/camera-service.ts";
 import { printFlashMode } from "../camera/controls/flash-control.ts";
 import { log, logFailure } from "./recognition-log.ts";
@@ -13,6 +13,8 @@ const flashLines = {
 /** The recognition tab's hold on the shared camera. Light and zoom go with the tab, and come back with it. */
 export class RecognitionCamera {
   private savedZoomLevel = 1;
+  /** Whose zoom that is. */
+  private lens: LensDirection = "back";
   /** A camera that has been closed comes back with its ordinary zoom. */
   private zoom: "kept" | "lost" | "returning" = "lost";
   private isHeld = false;
@@ -99,6 +101,10 @@ export class RecognitionCamera {
   private followZoom() {
     const { camera } = this;
     if (!this.isHeld) return;
+    if (camera.lensDirection !== this.lens) {
+      this.lens = camera.lensDirection;
+      this.savedZoomLevel = 1;
+    }
     if (!camera.isCameraReady) this.zoom = "lost";
     else if (this.zoom === "lost") void this.restoreZoom();
     else if (this.zoom === "kept") this.savedZoomLevel = camera.chosenZoom;

@@ -26,6 +26,8 @@ async function showRecognition(types: readonly RecognitionType[]) {
   setTranslations({
     A00020: "拍照识别",
     A00023: "闪光灯已关闭",
+    A00024: "后置摄像头",
+    A00025: "前置摄像头",
     A00035: "闪光灯已打开",
     A00144: "扫描文档",
     A00145: "实时文字",
@@ -162,4 +164,21 @@ test("light and zoom go with the tab and come back with it; a mode without a cam
   shown.set(true);
   await press("volumeUp");
   await expect.element(zoom).toHaveAttribute("aria-valuetext", "2.0倍变焦");
+});
+
+test("another lens begins with its ordinary picture, and is there again after a mode that needs the back", async () => {
+  const { camera, openRoute } = await showRecognition(["imageRecognition", "text"]);
+  const zoom = page.getByRole("slider", { name: "变焦" });
+  zoom.element().focus();
+  await userEvent.keyboard("{ArrowUp}");
+  await expect.poll(() => camera.currentZoom).toBe(2);
+  await page.getByRole("button", { name: "后置摄像头" }).click();
+  await expect.element(page.getByRole("button", { name: "前置摄像头" })).toBeVisible();
+  await expect.poll(() => camera.isCameraReady && camera.currentZoom).toBe(1);
+
+  openRoute("text");
+  await expect.poll(() => camera.isCameraReady && camera.lensDirection).toBe("back");
+  openRoute("imageRecognition");
+  await expect.poll(() => camera.isCameraReady && camera.lensDirection).toBe("front");
+  expect(camera.currentZoom).toBe(1);
 });

@@ -82,7 +82,7 @@ export class ImageRecognitionBloc
     private readonly services: ImageRecognitionServices,
     private readonly surroundings: Surroundings,
   ) {
-    super({ type: "ImageRecognitionIdle", isPageVisible: false, canFollowUp: false, description: "", answer: "" });
+    super({ type: "ImageRecognitionIdle", isPageVisible: false, canFollowUp: false, description: "" });
     const { camera, sounds, assistant, lookout } = services;
     const { tab, pages, platform } = surroundings;
     this.photo = new PhotoConversation(assistant, lookout.id, owner);
@@ -133,8 +133,8 @@ export class ImageRecognitionBloc
   }
 
   private change(change: ImageRecognitionChange) {
-    const { isPageVisible, canFollowUp, description, answer } = this.state;
-    this.emit({ isPageVisible, canFollowUp, description, answer, ...change });
+    const { isPageVisible, canFollowUp, description } = this.state;
+    this.emit({ isPageVisible, canFollowUp, description, ...change });
   }
 
   private get mayBeInterrupted() {
@@ -154,9 +154,9 @@ export class ImageRecognitionBloc
     return this.state.type === "ImageRecognitionError";
   }
 
-  /** Whatever is being read makes room. */
+  /** Whatever this page reads makes room; a journey's guidance goes on. */
   private say(text: string) {
-    void this.userAgent.stopAllSpeech();
+    void this.userAgent.stopAll();
     this.userAgent.speakText(text);
   }
 
@@ -168,7 +168,7 @@ export class ImageRecognitionBloc
 
   /** Whatever was under way is over, and silent. The user stays here until the first word of the answer. */
   private beginWork() {
-    void this.userAgent.stopAllSpeech();
+    void this.userAgent.stopAll();
     this.endWork();
     this.stopFollowingReply();
     this.work = new AbortController();
@@ -226,7 +226,7 @@ export class ImageRecognitionBloc
   private async askForCamera() {
     log("相机权限未授予，发出权限请求状态");
     const text = translateKey("A00211", { permission: "相机权限", action: "拍摄" });
-    void this.userAgent.stopAllSpeech();
+    void this.userAgent.stopAll();
     if (!this.surroundings.platform.screenReader.isOn) this.userAgent.speakText(text, true);
     await this.notices.askFor("camera");
   }
@@ -374,7 +374,7 @@ export class ImageRecognitionBloc
     if (!this.wait.isGivingWay) {
       this.leaveLookout();
       // What is read while nothing is under way may be for whoever passes by; of an error the user is being told.
-      if (this.state.type !== "ImageRecognitionIdle" && !this.isTelling) void this.userAgent.stopAllSpeech();
+      if (this.state.type !== "ImageRecognitionIdle" && !this.isTelling) void this.userAgent.stopAll();
     }
     // The page that tells of the error still lies over this one.
     if (this.isTelling) this.emit({ ...this.state, isPageVisible: false });
@@ -406,11 +406,10 @@ export class ImageRecognitionBloc
     if (isWaitingForText(state)) {
       if (text.trim() === "") return;
       log("首次收到流式文本，解锁");
-      this.emit({ ...state, description: text, answer: text, canFollowUp: this.photo.isOpen });
+      this.emit({ ...state, description: text, canFollowUp: this.photo.isOpen });
       this.wait.endWithAnswer();
     } else if (state.description !== "") {
-      const description = state.description + text;
-      this.emit({ ...state, description, answer: description });
+      this.emit({ ...state, description: state.description + text });
     }
   }
 

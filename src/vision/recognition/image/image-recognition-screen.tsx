@@ -66,7 +66,6 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
   if (!camera.isCameraReady) return <CameraPermissionGate action="拍摄" />;
   const isRecording = state.type === "ImageRecognitionRecording";
   const isBusy = state.type === "ImageRecognitionRecognizingSpeech" || isWaitingForText(state);
-  const hasPanel = canFollowUp || state.answer !== "";
   const hasHint = state.type === "ImageRecognitionIdle" || (canFollowUp && !isRecording && !isBusy);
   return (
     <div className={styles["screen"]}>
@@ -82,7 +81,7 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
           {...press}
         />
       </div>
-      {hasPanel && <FollowUpPanel bloc={bloc} state={state} />}
+      {canFollowUp && <FollowUpPanel bloc={bloc} state={state} />}
       {isBusy && (
         <div className={overPicture["busy"]}>
           <TurningRing />

@@ -5,10 +5,8 @@ export type ImageRecognitionState = {
   readonly isPageVisible: boolean;
   /** The last photo can still be asked about. */
   readonly canFollowUp: boolean;
-  /** The latest answer, as far as it has come. */
+  /** What has been told of the last photo. None of it stands there for another one. */
   readonly description: string;
-  /** What is shown of it: the one before stays until the next has begun. */
-  readonly answer: string;
 } & (
   | { readonly type: "ImageRecognitionIdle" }
   | { readonly type: "ImageRecognitionCapturing" }
@@ -22,7 +20,7 @@ export type ImageRecognitionState = {
 
 /** The next state; what every state has stays as it was unless it is named. */
 export type ImageRecognitionChange<State = ImageRecognitionState> = State extends unknown
-  ? Omit<State, "isPageVisible" | "canFollowUp" | "description" | "answer"> &
+  ? Omit<State, "isPageVisible" | "canFollowUp" | "description"> &
       Partial<Pick<ImageRecognitionState, "isPageVisible" | "canFollowUp" | "description">>
   : never;
 

@@ -23,13 +23,14 @@ type RecognitionModeSelectorProps<Mode extends string> = {
 /** What the camera is used for. A screen reader swipes through the modes on one node; a tap shows them all. */
 export function RecognitionModeSelector<Mode extends string>(props: RecognitionModeSelectorProps<Mode>) {
   const { items, selected, onChange } = props;
-  const announce = useAnnouncement(props);
+  const { announce, announceOnFocus } = useAnnouncement(props);
   const selectedIndex = items.findIndex(({ mode }) => mode === selected);
   const step = (index: number) => {
     const { mode, label } = items[index]!;
     announce(label);
     onChange(mode);
   };
+  const { label: selectedLabel = "" } = items[Math.max(selectedIndex, 0)] ?? {};
   return (
     <ChoiceWithList
       className={styles["selector"]}
@@ -38,9 +39,10 @@ export function RecognitionModeSelector<Mode extends string>(props: RecognitionM
       selectedIndex={selectedIndex}
       onStep={step}
       onChoose={(index) => onChange(items[index]!.mode)}
+      onFocus={() => announceOnFocus(selectedLabel)}
     >
       <p className={styles["selected"]}>
-        {items[Math.max(selectedIndex, 0)]?.label}
+        {selectedLabel}
         <Icon name="expand" size={20} />
       </p>
     </ChoiceWithList>
@@ -65,9 +67,15 @@ function useAnnouncement({
       readers.current = state;
     });
   }, [screenReaders]);
-  return (label: string) => {
-    const { thirdPartyScreenReaderEnabled: isOther = false, talkBackEnabled = false } = readers.current ?? {};
-    const isSilent = isHuaweiOrHonor.current || (isOther && !talkBackEnabled);
+  const announceIf = (isSilent: boolean, label: string) => {
     if (platform.screenReader.isOn && isSilent) announcer.announce(label);
+  };
+  return {
+    announce: (label: string) => {
+      const { thirdPartyScreenReaderEnabled: isOther = false, talkBackEnabled = false } = readers.current ?? {};
+      announceIf(isHuaweiOrHonor.current || (isOther && !talkBackEnabled), label);
+    },
+    /** Only these phones are silent there, too. */
+    announceOnFocus: (label: string) => announceIf(isHuaweiOrHonor.current, label),
   };
 }

@@ -20,7 +20,9 @@ type RecognitionToolbarProps = {
 /** What all pages of the recognition tab have above them. Each button's name says how things stand. */
 export function RecognitionToolbar({ bloc, state, camera, children, onHelp }: RecognitionToolbarProps) {
   useCamera(camera);
-  const { type, flashMode, isSwitchingCamera } = state;
+  const { type, isSwitchingCamera } = state;
+  // What the user has chosen for the back may be more than the front has.
+  const flashMode = camera.lensDirection === "front" ? camera.appliedFlashMode : state.flashMode;
   const { showLightButton, camera: requirement } = findTypeInfo(type);
   return (
     <header className={styles["toolbar"]}>
