@@ -1,25 +1,22 @@
 import type { Permissions, PermissionStatus, PermissionType } from "../permissions.ts";
-import type { Preferences } from "../stores/preferences.ts";
-
-const storeKey = "simulated_phone_permissions";
 
 /** Says yes when asked, until the phone's owner decides otherwise. */
 export class SimulatedPermissions implements Permissions {
   private answers = new Map<PermissionType, PermissionStatus>();
-  private store: Preferences | undefined;
+  private keep = () => {};
   /** How often the app has led to the system settings; the desk then shows its own. */
   settingsOpenings = 0;
 
-  /** A phone that is started again knows what was answered. */
-  keepIn(store: Preferences) {
-    this.store = store;
-    this.answers = new Map(JSON.parse(String(store.get(storeKey) ?? "[]")) as [PermissionType, PermissionStatus][]);
+  /** A phone that is started again knows what was answered, also when that was just before. */
+  keepUnder(key: string) {
+    this.answers = new Map(JSON.parse(localStorage.getItem(key) ?? "[]") as [PermissionType, PermissionStatus][]);
+    this.keep = () => localStorage.setItem(key, JSON.stringify([...this.answers]));
   }
 
   /** "denied" stays askable, and each request is refused. */
   set(type: PermissionType, status: PermissionStatus) {
     this.answers.set(type, status);
-    this.store?.set(storeKey, JSON.stringify([...this.answers])).catch(() => {}); // on a full phone
+    this.keep();
   }
 
   async status(type: PermissionType) {

@@ -95,7 +95,7 @@ export class SimulatedPhone {
       const id = preferences.get("simulated_phone_id") ?? crypto.randomUUID();
       await preferences.set("simulated_phone_id", id).catch(() => {}); // a full phone is another one after its next start
       phone = new SimulatedPhone(ground, options, String(id));
-      phone.permissions.keepIn(preferences);
+      phone.permissions.keepUnder(`permissions of phone ${String(id)}`);
       return phone.devices;
     }, storageName);
     phone.platform = platform;
