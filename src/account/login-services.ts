@@ -10,7 +10,7 @@ import { PreferenceStore } from "../core/preference-store.ts";
 import { appReviewServiceKey, featureUsageKey } from "../core/feature-usage.ts";
 import { print } from "../core/print.ts";
 import { printed } from "../core/printed-form.ts";
-import { SafeMoments } from "../core/safe-moments.ts";
+import { LedUser } from "../core/led-user.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
 import { settings } from "../core/settings.ts";
 import { UserData } from "../core/user-data.ts";
@@ -36,7 +36,7 @@ export function registerLoginServices(registry: ServiceRegistry, platform: Platf
   one(cloudLoginKey, (get) => ({
     getAccessToken: () => get(TokenStorageService).getAccessToken(),
     // The login page takes the main screen's place, and with it whatever leads the user.
-    handleTokenExpired: (token) => get(SafeMoments).whenSafe(() => get(AuthServiceV2).handleTokenExpired(token)),
+    handleTokenExpired: (token) => get(LedUser).whenFree(() => get(AuthServiceV2).handleTokenExpired(token)),
   }));
   one(ATAuthProvider, (get) => {
     const [http, deviceService, flags] = [get(httpClientKey), get(DeviceService), get(LoginFlags)];

@@ -3,7 +3,7 @@ import type { Platform } from "../platform/platform.ts";
 import { AppInFront } from "./app-in-front.ts";
 import { authStatesKey } from "./auth-states.ts";
 import { CloudQuestions } from "./cloud/cloud-questions.ts";
-import { CalmMoments } from "./calm-moments.ts";
+import { QuestionMoments } from "./question-moments.ts";
 import { cloudLoginKey, createCloudStages } from "./cloud/cloud-stages.ts";
 import { httpClientKey } from "./cloud/http-client.ts";
 import { KyHttpClient } from "./cloud/ky-http-client.ts";
@@ -23,7 +23,7 @@ import { LoginFlags } from "./login-flags.ts";
 import { PreferenceStore } from "./preference-store.ts";
 import { AppRouteRegistry } from "./routes/app-route-registry.ts";
 import { AppRouteService } from "./routes/app-route-service.ts";
-import { SafeMoments } from "./safe-moments.ts";
+import { LedUser } from "./led-user.ts";
 import { AccessibilityServiceHelper } from "./screen-reader/accessibility-service-helper.ts";
 import type { ServiceRegistry } from "./service-registry.ts";
 import { ShakeShortcutTriggerService } from "./shortcuts/shake-shortcut-trigger-service.ts";
@@ -42,12 +42,12 @@ export function registerCoreServices(registry: ServiceRegistry, platform: Platfo
   one(TranslationService, () => new TranslationService(platform.assets, () => system.languageCode()));
   one(ConfigManager, (get) => new ConfigManager(get(PreferenceStore), () => get(authStatesKey)));
   one(UserData, () => new UserData());
-  one(CalmMoments, () => new CalmMoments());
+  one(QuestionMoments, () => new QuestionMoments());
   one(DebugService, () => new DebugService());
   one(AccessibilityServiceHelper, () => new AccessibilityServiceHelper(channels));
 
   one(AppInFront, () => new AppInFront(system));
-  one(SafeMoments, (get) => new SafeMoments(get(AppInFront)));
+  one(LedUser, (get) => new LedUser(get(AppInFront)));
   one(AppEventBusService, () => new AppEventBusService());
   one(SystemEventManager, (get) => {
     return new SystemEventManager(system, platform.audioSession, () => get(AppEventBusService));

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { pageRoute } from "../../core/page-route.ts";
 import { setTranslations } from "../../core/language/translations.ts";
-import { showPages } from "../pages/show-pages.tsx";
+import { showPages } from "../pages/test-pages.tsx";
 import { ShownPart } from "../../core/shown.ts";
 import { ShownProvider, useShown } from "../behaviours/use-shown.ts";
 import type { Permissions } from "../../platform/permissions.ts";

@@ -4,7 +4,7 @@ import { page } from "vitest/browser";
 import { PreferenceStore } from "../../core/preference-store.ts";
 import type { PermissionStatus } from "../../platform/permissions.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { showPages } from "../pages/show-pages.tsx";
+import { showPages } from "../pages/test-pages.tsx";
 import type { PageProps } from "../pages/page-context.ts";
 import { DevicePermissions } from "./device-permissions.ts";
 import { PermissionRequestPage } from "./permission-request-page.tsx";

@@ -11,7 +11,7 @@ import { ShortcutManager } from "../../core/shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
 import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { showPages } from "../../ui/pages/show-pages.tsx";
+import { showPages } from "../../ui/pages/test-pages.tsx";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import type { Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useShownChange } from "../../ui/behaviours/use-shown.ts";

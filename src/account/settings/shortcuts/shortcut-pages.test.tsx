@@ -6,7 +6,7 @@ import { PreferenceStore } from "../../../core/preference-store.ts";
 import { setTranslations } from "../../../core/language/translations.ts";
 import { createTestPhone } from "../../../platform/simulated/test-phone.ts";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
-import { showPages } from "../../../ui/pages/show-pages.tsx";
+import { showPages } from "../../../ui/pages/test-pages.tsx";
 import { ShakeActionPage } from "./shake-action-page.tsx";
 import { shakeActionRoute, volumeKeyActionsRoute, type VolumeKeyActions } from "./shortcut-routes.ts";
 import { VolumeKeyActionsPage } from "./volume-key-actions-page.tsx";

@@ -5,7 +5,7 @@ import { setTranslations } from "../../../core/language/translations.ts";
 import { ShownPart } from "../../../core/shown.ts";
 import type { LibraryPhoto } from "../../../platform/photo-library.ts";
 import { createTestPhone } from "../../../platform/simulated/test-phone.ts";
-import { showPages } from "../../../ui/pages/show-pages.tsx";
+import { showPages } from "../../../ui/pages/test-pages.tsx";
 import { TabLink } from "../../../ui/tabs/tab-link.ts";
 import { CameraService } from "../../camera/camera-service.ts";
 import type { ProbedPhoto } from "../finder/traffic-light-finder.worker.ts";

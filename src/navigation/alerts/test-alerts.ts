@@ -4,7 +4,7 @@ import { ShownPart } from "../../core/shown.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { PreferenceValue } from "../../platform/stores/preferences.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
-import { place, type Metres } from "../guidance/way/way-for-tests.ts";
+import { place, type Metres } from "../guidance/way/test-way.ts";
 import { ProximityAlertService } from "./proximity-alert-service.ts";
 import type { ProximityAlert } from "./proximity-alert.ts";
 
