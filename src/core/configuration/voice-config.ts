@@ -1,5 +1,6 @@
 import { printed, printedReal } from "../printed-form.ts";
-import { clamp, readRecord, SafeJsonParser } from "./safe-json-parser.ts";
+import { readRecord, SafeJsonParser } from "./safe-json-parser.ts";
+import { clamp } from "../../platform/numbers/clamp.ts";
 
 export type VoiceConfig = {
   readonly locale: string;
