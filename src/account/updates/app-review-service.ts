@@ -1,9 +1,9 @@
 import type { HttpClient } from "../../core/cloud/http-client.ts";
 import type { FeatureUsage } from "../../core/feature-usage.ts";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { AppReview } from "../../platform/app-review.ts";
+import type { AppReview } from "../../platform/phone/app-review.ts";
 import { InTurn } from "../../platform/waiting/in-turn.ts";
 
 const keys = {

@@ -1,7 +1,7 @@
 import { announcerKey } from "../../core/announcer.ts";
-import { QuestionMoments } from "../../core/question-moments.ts";
+import { QuestionMoments } from "../../core/user/question-moments.ts";
 import { httpClientKey } from "../../core/cloud/http-client.ts";
-import { PreferenceStore } from "../../core/preference-store.ts";
+import { PreferenceStore } from "../../core/storage/preference-store.ts";
 import type { GetService } from "../../core/service-registry.ts";
 import type { Platform } from "../../platform/platform.ts";
 import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { QuestionMoments } from "../../core/question-moments.ts";
-import { PreferenceStore } from "../../core/preference-store.ts";
+import { QuestionMoments } from "../../core/user/question-moments.ts";
+import { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
 import { until, wait } from "../test-app.ts";
 import { expectRest, nothingNew, openExplorePages, type ExplorePages } from "./test-explore-pages.ts";

@@ -1,12 +1,12 @@
 import type { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
-import type { QuestionMoments } from "../../core/question-moments.ts";
+import type { QuestionMoments } from "../../core/user/question-moments.ts";
 import { DomainEvent } from "../../core/events/app-event.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { AppRouteDelegate, AppRouteService } from "../../core/routes/app-route-service.ts";
 import { subRouteOf, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
-import type { LedUser } from "../../core/led-user.ts";
+import type { LedUser } from "../../core/user/led-user.ts";
 import { ShownChoice, type Shown } from "../../core/shown.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";

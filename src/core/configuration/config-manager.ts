@@ -1,6 +1,6 @@
 import { Listeners } from "../../platform/listeners.ts";
-import type { AuthStates, SignInState } from "../auth-states.ts";
-import type { PreferenceStore } from "../preference-store.ts";
+import type { AuthStates, SignInState } from "../user/auth-states.ts";
+import type { PreferenceStore } from "../storage/preference-store.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
 import {

@@ -1,4 +1,4 @@
-import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
+import { hasNetworkConnection, type Connectivity } from "../../platform/phone/connectivity.ts";
 import { makeNetworkException } from "../app-exception.ts";
 import { translateKey } from "../language/translations.ts";
 import { print } from "../print.ts";

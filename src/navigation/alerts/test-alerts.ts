@@ -1,4 +1,4 @@
-import type { SignInState } from "../../core/auth-states.ts";
+import type { SignInState } from "../../core/user/auth-states.ts";
 import { defaultNavigationConfig } from "../../core/configuration/navigation-config.ts";
 import { ShownPart } from "../../core/shown.ts";
 import { Listeners } from "../../platform/listeners.ts";

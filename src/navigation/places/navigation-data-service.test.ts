@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { AuthStates, SignInState } from "../../core/auth-states.ts";
+import type { AuthStates, SignInState } from "../../core/user/auth-states.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import { StorageFullError } from "../../platform/stores/storage-troubles.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";

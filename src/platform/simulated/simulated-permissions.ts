@@ -1,4 +1,4 @@
-import type { Permissions, PermissionStatus, PermissionType } from "../permissions.ts";
+import type { Permissions, PermissionStatus, PermissionType } from "../phone/permissions.ts";
 import type { Preferences } from "../stores/preferences.ts";
 
 const storeKey = "simulated_phone_permissions";

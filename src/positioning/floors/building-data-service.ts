@@ -1,7 +1,7 @@
-import type { AuthStates } from "../../core/auth-states.ts";
+import type { AuthStates } from "../../core/user/auth-states.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { UserList } from "../../core/user-list.ts";
+import { UserList } from "../../core/user/user-list.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import { buildingFromJson, type Building } from "./building.ts";

@@ -6,7 +6,7 @@ import { setTranslations } from "../../core/language/translations.ts";
 import { showPages } from "../pages/test-pages.tsx";
 import { ShownPart } from "../../core/shown.ts";
 import { ShownProvider, useShown } from "../behaviours/use-shown.ts";
-import type { Permissions } from "../../platform/permissions.ts";
+import type { Permissions } from "../../platform/phone/permissions.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { CameraPermissionGate } from "./camera-permission-gate.tsx";
 

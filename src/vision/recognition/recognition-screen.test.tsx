@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { PermissionRequestRecord } from "../../ui/permissions/permission-request-record.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
-import { PreferenceStore } from "../../core/preference-store.ts";
+import { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
 import { appRouteTarget } from "../../core/routes/app-route-target.ts";

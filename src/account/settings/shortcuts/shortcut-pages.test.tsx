@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import type { ShakeActionSetting } from "../../../core/configuration/shortcut-config.ts";
-import { PreferenceStore } from "../../../core/preference-store.ts";
+import { PreferenceStore } from "../../../core/storage/preference-store.ts";
 import { setTranslations } from "../../../core/language/translations.ts";
 import { createTestPhone } from "../../../platform/simulated/test-phone.ts";
 import type { PageProps } from "../../../ui/pages/page-context.ts";

@@ -10,7 +10,7 @@ import type {
 } from "../../camera.ts";
 import { PlatformError } from "../../channels.ts";
 import { Listeners } from "../../listeners.ts";
-import { withTimeLimit } from "../../time-limit.ts";
+import { withTimeLimit } from "../../waiting/time-limit.ts";
 import { stopTracks } from "./camera-media.ts";
 import { portraitSize } from "../../frames/portrait-crop.ts";
 import { clamp } from "../../numbers/clamp.ts";

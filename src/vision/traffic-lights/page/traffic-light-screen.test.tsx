@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { DebugService } from "../../../core/debug-service.ts";
 import { setTranslations } from "../../../core/language/translations.ts";
 import { ShownPart } from "../../../core/shown.ts";
-import type { LibraryPhoto } from "../../../platform/photo-library.ts";
+import type { LibraryPhoto } from "../../../platform/phone/photo-library.ts";
 import { createTestPhone } from "../../../platform/simulated/test-phone.ts";
 import { showPages } from "../../../ui/pages/test-pages.tsx";
 import { TabLink } from "../../../ui/tabs/tab-link.ts";

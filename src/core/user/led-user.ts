@@ -1,4 +1,4 @@
-import type { Shown } from "./shown.ts";
+import type { Shown } from "../shown.ts";
 
 /** In milliseconds: the end of a walk is told, too. */
 const lastWords = 3000;
