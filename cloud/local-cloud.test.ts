@@ -1,7 +1,7 @@
 import { get } from "node:http";
 import { encode } from "jpeg-js";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
-import { startCloud } from "./cloud-for-tests.ts";
+import { startCloud } from "./test-cloud.ts";
 
 const log: string[] = [];
 let cloud: Awaited<ReturnType<typeof startCloud>>;

@@ -1,5 +1,5 @@
 // The linter's rule for who may import whom: a room imports what stands before it, never what comes after it.
-import { relative, resolve, dirname, sep } from "node:path";
+import { basename, dirname, relative, resolve, sep } from "node:path";
 import { root } from "../set-up.mjs";
 
 /** What features stand on. Every other folder of `src` but `app` is a feature. */
@@ -10,6 +10,8 @@ const innerRooms = {
   platform: ["workers", "stores", "sound", "browser", "android", "simulated"],
 };
 
+/** Tests, and what only they use: `test-….ts`. */
+const isForTests = (file) => /\.test\.tsx?$/.test(file) || basename(file).startsWith("test-");
 const isBefore = (order, room, other) => order.indexOf(other) <= order.indexOf(room);
 
 /** Why a file of `src` may not import another one, both told from the top of the repository; nothing where it may. */
@@ -20,9 +22,10 @@ function objection(file, imported) {
     if (["assets", "node_modules"].includes(top)) return undefined;
     return "From outside src the app imports only assets and packages.";
   }
+  if (isForTests(imported) && !isForTests(file)) return "What is named test-… is for tests alone.";
   if (room === "app") return undefined;
   if (room === otherRoom) {
-    const order = /\.test\.tsx?$/.test(file) ? [] : (innerRooms[room] ?? []);
+    const order = isForTests(file) ? [] : (innerRooms[room] ?? []);
     if (!order.includes(inner) || !order.includes(otherInner) || isBefore(order, inner, otherInner)) return undefined;
     return `Within ${room}, "${inner}" stands before "${otherInner}" and knows nothing of it.`;
   }

@@ -3,6 +3,7 @@ import { readFileSync } from "node:fs";
 import { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
 import type { MapFile } from "../../src/platform/map/engine/map-file.ts";
 import type { RouteStep } from "../../src/platform/map/engine/route.ts";
+import { randomFrom } from "../../src/platform/numbers/test-random.ts";
 
 const [path = "town.json", start = "3", many = "5"] = process.argv.slice(2);
 const engine = new MapEngine(JSON.parse(readFileSync(path, "utf8")) as MapFile);
@@ -17,8 +18,7 @@ function sentence({ orientation, road, distance, action }: RouteStep, next?: Rou
   return `${walk}${action}${action.endsWith("前方") ? "直行" : ""}${next.road === "无名道路" ? "" : `进入${next.road}`}`;
 }
 
-let seed = Number(start);
-const random = (): number => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
+const random = randomFrom(Number(start));
 const [west, south, east, north] = engine.file.bounds;
 for (let i = 0; i < Number(many); i++) {
   const [from, to] = [0, 1].map(() =>

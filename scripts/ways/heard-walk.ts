@@ -3,7 +3,7 @@ import { AppEventBusService } from "../../src/core/events/app-event-bus-service.
 import { ShownPart } from "../../src/core/shown.ts";
 import { ArrivalDirectionGuide } from "../../src/navigation/guidance/arrival/arrival-direction-guide.ts";
 import { JourneyMode } from "../../src/navigation/guidance/engine/journey-mode.ts";
-import { journeyOf } from "../../src/navigation/guidance/engine/led-walk-for-tests.ts";
+import { journeyOf } from "../../src/navigation/guidance/engine/test-led-walk.ts";
 import { NavigationEngineImpl } from "../../src/navigation/guidance/engine/navigation-engine-impl.ts";
 import { NavigationTtsHelper } from "../../src/navigation/guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "../../src/navigation/guidance/navigation-vibration-helper.ts";

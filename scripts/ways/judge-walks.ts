@@ -10,7 +10,7 @@ import { VirtualTime } from "./virtual-time.ts";
 
 const time = new VirtualTime();
 const { MapEngine } = await import("../../src/platform/map/engine/map-engine.ts");
-const { randomFrom } = await import("../../src/platform/map/guide/walk-for-tests.ts");
+const { randomFrom } = await import("../../src/platform/numbers/test-random.ts");
 const { Ground } = await import("./ground.ts");
 const { HeardWalk } = await import("./heard-walk.ts");
 const { planMappedWays } = await import("./mapped-ways.ts");

@@ -1,19 +1,19 @@
 import { sessionIdsKey } from "../agents/assistant.ts";
-import { authStatesKey } from "../core/auth-states.ts";
+import { authStatesKey } from "../core/user/auth-states.ts";
 import { cloudLoginKey } from "../core/cloud/cloud-stages.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
 import { ServiceAddress } from "../core/cloud/service-address.ts";
 import { NetworkService } from "../core/cloud/network-service.ts";
 import { DeviceService } from "../core/device/device-service.ts";
-import { LoginFlags } from "../core/login-flags.ts";
-import { PreferenceStore } from "../core/preference-store.ts";
+import { LoginFlags } from "../core/user/login-flags.ts";
+import { PreferenceStore } from "../core/storage/preference-store.ts";
 import { appReviewServiceKey, featureUsageKey } from "../core/feature-usage.ts";
 import { print } from "../core/print.ts";
 import { printed } from "../core/printed-form.ts";
-import { SafeMoments } from "../core/safe-moments.ts";
+import { LedUser } from "../core/user/led-user.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
 import { settings } from "../core/settings.ts";
-import { UserData } from "../core/user-data.ts";
+import { UserData } from "../core/user/user-data.ts";
 import type { Platform } from "../platform/platform.ts";
 import { FeatureModules } from "../ui/modules/feature-modules.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
@@ -36,7 +36,7 @@ export function registerLoginServices(registry: ServiceRegistry, platform: Platf
   one(cloudLoginKey, (get) => ({
     getAccessToken: () => get(TokenStorageService).getAccessToken(),
     // The login page takes the main screen's place, and with it whatever leads the user.
-    handleTokenExpired: (token) => get(SafeMoments).whenSafe(() => get(AuthServiceV2).handleTokenExpired(token)),
+    handleTokenExpired: (token) => get(LedUser).whenFree(() => get(AuthServiceV2).handleTokenExpired(token)),
   }));
   one(ATAuthProvider, (get) => {
     const [http, deviceService, flags] = [get(httpClientKey), get(DeviceService), get(LoginFlags)];

@@ -1,11 +1,11 @@
 import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import { AppInFront } from "../core/app-in-front.ts";
-import { authStatesKey } from "../core/auth-states.ts";
+import { authStatesKey } from "../core/user/auth-states.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
 import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
-import { UserData } from "../core/user-data.ts";
-import { userSpeechKey } from "../core/user-speech.ts";
+import { UserData } from "../core/user/user-data.ts";
+import { userSpeechKey } from "../core/user/user-speech.ts";
 import { VoiceInputController } from "../speech/input/voice-input-controller.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { CommandAnswers } from "./answers/command-answers.ts";

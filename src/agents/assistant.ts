@@ -9,7 +9,7 @@ import {
 } from "../conversations/messages/chat-message.ts";
 import { MessageDelivery, type DeliveryListener } from "../conversations/messages/message-delivery.ts";
 import { makeServiceException } from "../core/app-exception.ts";
-import { signedInUserId, type AuthStates } from "../core/auth-states.ts";
+import { signedInUserId, type AuthStates } from "../core/user/auth-states.ts";
 import type { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import { print } from "../core/print.ts";
 import { printed } from "../core/printed-form.ts";

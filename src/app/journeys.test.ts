@@ -10,7 +10,7 @@ import { SteadyTimers } from "../platform/workers/steady-timers.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { CompassService } from "../positioning/compass-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
-import { startTestApp, until } from "./start-test-app.ts";
+import { startTestApp, until } from "./test-app.ts";
 
 type App = Awaited<ReturnType<typeof startTestApp>>;
 let app: App;

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { PageStack } from "../ui/pages/page-stack.ts";
-import { showTestApp } from "./show-test-app.ts";
+import { showTestApp } from "./test-app-page.ts";
 
 let app: Awaited<ReturnType<typeof showTestApp>>;
 beforeAll(async () => {

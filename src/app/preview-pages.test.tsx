@@ -6,8 +6,8 @@ import { routePreviewRoute, segmentMapRoute } from "../navigation/preview/previe
 import { pageRoute } from "../core/page-route.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
-import { showPages } from "../ui/pages/show-pages.tsx";
-import { startTestApp, until } from "./start-test-app.ts";
+import { showPages } from "../ui/pages/test-pages.tsx";
+import { startTestApp, until } from "./test-app.ts";
 
 const overviewRoute = pageRoute("/overview");
 

@@ -2,7 +2,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { CameraService } from "../vision/camera/camera-service.ts";
-import { showTestApp } from "./show-test-app.ts";
+import { showTestApp } from "./test-app-page.ts";
 
 let app: Awaited<ReturnType<typeof showTestApp>>;
 beforeAll(async () => {

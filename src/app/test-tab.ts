@@ -1,7 +1,7 @@
 import { AppInFront } from "../core/app-in-front.ts";
 import { ShownPart } from "../core/shown.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
-import type { startTestApp } from "./start-test-app.ts";
+import type { startTestApp } from "./test-app.ts";
 
 /** What surrounds the page of a tab in an app without pages. The page is shown and hidden by hand. */
 export function openTestTab({ get, phone }: Awaited<ReturnType<typeof startTestApp>>) {

@@ -11,7 +11,7 @@ import type { UserAgentDelegate } from "../agents/speaking/user-agent.ts";
 import type { AppException } from "../core/app-exception.ts";
 import { requireNetwork } from "../core/device/network-connection.ts";
 import { print } from "../core/print.ts";
-import type { Connectivity } from "../platform/connectivity.ts";
+import type { Connectivity } from "../platform/phone/connectivity.ts";
 import type { Files } from "../platform/stores/files.ts";
 import type { ConversationManagerV2 } from "../conversations/conversation-manager-v2.ts";
 import type { DispatchContext } from "../conversations/dispatch-context.ts";

@@ -4,7 +4,7 @@ import { ConversationManagerV2 } from "../conversations/conversation-manager-v2.
 import { ImageSaverService } from "../conversations/photos/image-saver-service.ts";
 import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
 import type { GetService } from "../core/service-registry.ts";
-import { UserData } from "../core/user-data.ts";
+import { UserData } from "../core/user/user-data.ts";
 import { SystemSound } from "../speech/sounds/system-sound.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { DevicePermissions } from "../ui/permissions/device-permissions.ts";

@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
-import type { AuthStates, SignInState } from "../core/auth-states.ts";
+import type { AuthStates, SignInState } from "../core/user/auth-states.ts";
 import { BrowserDatabases } from "../platform/browser/database/browser-databases.ts";
 import { PrivateFiles } from "../platform/browser/stores/private-files.ts";
 import { Listeners } from "../platform/listeners.ts";

@@ -1,4 +1,4 @@
-import { signedInUserId, type AuthStates, type SignInState } from "../core/auth-states.ts";
+import { signedInUserId, type AuthStates, type SignInState } from "../core/user/auth-states.ts";
 import { print } from "../core/print.ts";
 import { printed } from "../core/printed-form.ts";
 import type { Files } from "../platform/stores/files.ts";

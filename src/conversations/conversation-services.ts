@@ -1,6 +1,6 @@
-import { authStatesKey } from "../core/auth-states.ts";
+import { authStatesKey } from "../core/user/auth-states.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
-import { UserData } from "../core/user-data.ts";
+import { UserData } from "../core/user/user-data.ts";
 import type { Platform } from "../platform/platform.ts";
 import { ConversationManagerV2 } from "./conversation-manager-v2.ts";
 import { AppFileRepository } from "./photos/app-file-repository.ts";

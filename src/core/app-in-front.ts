@@ -1,5 +1,5 @@
 import { Listeners } from "../platform/listeners.ts";
-import type { System } from "../platform/system.ts";
+import type { System } from "../platform/phone/system.ts";
 import type { Shown } from "./shown.ts";
 
 /** After a question of the system's own the app is back within this time, in milliseconds, or it has been left. */

@@ -1,9 +1,9 @@
-import { hasNetworkConnection } from "../platform/connectivity.ts";
+import { hasNetworkConnection } from "../platform/phone/connectivity.ts";
 import type { Platform } from "../platform/platform.ts";
 import { AppInFront } from "./app-in-front.ts";
-import { authStatesKey } from "./auth-states.ts";
+import { authStatesKey } from "./user/auth-states.ts";
 import { CloudQuestions } from "./cloud/cloud-questions.ts";
-import { CalmMoments } from "./calm-moments.ts";
+import { QuestionMoments } from "./user/question-moments.ts";
 import { cloudLoginKey, createCloudStages } from "./cloud/cloud-stages.ts";
 import { httpClientKey } from "./cloud/http-client.ts";
 import { KyHttpClient } from "./cloud/ky-http-client.ts";
@@ -19,19 +19,19 @@ import { SystemEventManager } from "./events/system-event-manager.ts";
 import { TranslationService } from "./language/translation-service.ts";
 import { MonitorService } from "./monitoring/monitor-service.ts";
 import { PrivacyConsentService } from "./monitoring/privacy-consent-service.ts";
-import { LoginFlags } from "./login-flags.ts";
-import { PreferenceStore } from "./preference-store.ts";
+import { LoginFlags } from "./user/login-flags.ts";
+import { PreferenceStore } from "./storage/preference-store.ts";
 import { AppRouteRegistry } from "./routes/app-route-registry.ts";
 import { AppRouteService } from "./routes/app-route-service.ts";
-import { SafeMoments } from "./safe-moments.ts";
+import { LedUser } from "./user/led-user.ts";
 import { AccessibilityServiceHelper } from "./screen-reader/accessibility-service-helper.ts";
 import type { ServiceRegistry } from "./service-registry.ts";
 import { ShakeShortcutTriggerService } from "./shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutManager } from "./shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "./shortcuts/shortcut-registry.ts";
 import { VolumeShortcutTriggerService } from "./shortcuts/volume-shortcut-trigger-service.ts";
-import { UserData } from "./user-data.ts";
-import { userSpeechKey } from "./user-speech.ts";
+import { UserData } from "./user/user-data.ts";
+import { userSpeechKey } from "./user/user-speech.ts";
 
 export function registerCoreServices(registry: ServiceRegistry, platform: Platform) {
   const { channels, connectivity, device, system } = platform;
@@ -42,12 +42,12 @@ export function registerCoreServices(registry: ServiceRegistry, platform: Platfo
   one(TranslationService, () => new TranslationService(platform.assets, () => system.languageCode()));
   one(ConfigManager, (get) => new ConfigManager(get(PreferenceStore), () => get(authStatesKey)));
   one(UserData, () => new UserData());
-  one(CalmMoments, () => new CalmMoments());
+  one(QuestionMoments, () => new QuestionMoments());
   one(DebugService, () => new DebugService());
   one(AccessibilityServiceHelper, () => new AccessibilityServiceHelper(channels));
 
   one(AppInFront, () => new AppInFront(system));
-  one(SafeMoments, (get) => new SafeMoments(get(AppInFront)));
+  one(LedUser, (get) => new LedUser(get(AppInFront)));
   one(AppEventBusService, () => new AppEventBusService());
   one(SystemEventManager, (get) => {
     return new SystemEventManager(system, platform.audioSession, () => get(AppEventBusService));

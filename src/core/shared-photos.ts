@@ -1,4 +1,4 @@
-import type { SharedMediaItem } from "../platform/shared-media.ts";
+import type { SharedMediaItem } from "../platform/phone/shared-media.ts";
 import type { TextKey } from "./language/translations.ts";
 import { serviceKey } from "./service-registry.ts";
 

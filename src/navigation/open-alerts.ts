@@ -1,8 +1,8 @@
 import { AppInFront } from "../core/app-in-front.ts";
-import { authStatesKey } from "../core/auth-states.ts";
+import { authStatesKey } from "../core/user/auth-states.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
-import { PreferenceStore } from "../core/preference-store.ts";
-import { UserData } from "../core/user-data.ts";
+import { PreferenceStore } from "../core/storage/preference-store.ts";
+import { UserData } from "../core/user/user-data.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";

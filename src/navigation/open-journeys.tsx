@@ -2,7 +2,7 @@ import { AppInFront } from "../core/app-in-front.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
 import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
-import { userSpeechKey } from "../core/user-speech.ts";
+import { userSpeechKey } from "../core/user/user-speech.ts";
 import { SteadyTimers } from "../platform/workers/steady-timers.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { CompassService } from "../positioning/compass-service.ts";

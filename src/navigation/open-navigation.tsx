@@ -5,7 +5,7 @@ import { DebugService } from "../core/debug-service.ts";
 import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-service-helper.ts";
 import type { GetService } from "../core/service-registry.ts";
-import { userSpeechKey } from "../core/user-speech.ts";
+import { userSpeechKey } from "../core/user/user-speech.ts";
 import type { Platform } from "../platform/platform.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { CompassService, compassVoiceKey } from "../positioning/compass-service.ts";

@@ -1,8 +1,8 @@
 import { announcerKey } from "../core/announcer.ts";
-import { authStatesKey } from "../core/auth-states.ts";
+import { authStatesKey } from "../core/user/auth-states.ts";
 import { httpClientKey } from "../core/cloud/http-client.ts";
 import { ConfigManager } from "../core/configuration/config-manager.ts";
-import { UserData } from "../core/user-data.ts";
+import { UserData } from "../core/user/user-data.ts";
 import type { GetService } from "../core/service-registry.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";

@@ -1,5 +1,5 @@
 import { Listeners } from "./listeners.ts";
-import { withTimeLimit } from "./time-limit.ts";
+import { withTimeLimit } from "./waiting/time-limit.ts";
 
 /**
  * Calls between the app and its native side, by channel and method name. Only plain JSON values and bytes cross them,

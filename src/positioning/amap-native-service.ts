@@ -1,7 +1,7 @@
 import { print } from "../core/print.ts";
 import { printed } from "../core/printed-form.ts";
 import { type Channels, PlatformError } from "../platform/channels.ts";
-import { withTimeLimit } from "../platform/time-limit.ts";
+import { withTimeLimit } from "../platform/waiting/time-limit.ts";
 import { CompassReferences } from "./map-sdk/compass-references.ts";
 import type { LatLng } from "./map-sdk/lat-lng.ts";
 import { parseMapSdkLocation } from "./map-sdk/location-data.ts";

@@ -1,19 +1,14 @@
+import { haversine } from "../platform/map/engine/geometry.ts";
 import type { LatLng } from "./map-sdk/lat-lng.ts";
 
-const earthRadius = 6_371_000;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 const modulo = (value: number, by: number) => ((value % by) + by) % by;
 
 /** Great-circle metres between two points in degrees: the one distance of the whole app. */
-export function haversineDistance(latitude1: number, longitude1: number, latitude2: number, longitude2: number) {
-  const h =
-    Math.sin(radians(latitude2 - latitude1) / 2) ** 2 +
-    Math.cos(radians(latitude1)) * Math.cos(radians(latitude2)) * Math.sin(radians(longitude2 - longitude1) / 2) ** 2;
-  return 2 * Math.atan2(Math.sqrt(h), Math.sqrt(1 - h)) * earthRadius;
-}
+export const distanceTo: (from: LatLng, to: LatLng) => number = haversine;
 
-export const distanceTo = (from: LatLng, to: LatLng) =>
-  haversineDistance(from.latitude, from.longitude, to.latitude, to.longitude);
+export const haversineDistance = (latitude1: number, longitude1: number, latitude2: number, longitude2: number) =>
+  haversine({ latitude: latitude1, longitude: longitude1 }, { latitude: latitude2, longitude: longitude2 });
 
 /** The direction in which one sets out from one point to another: degrees clockwise from north, 0 to 360. */
 export function bearingTo(from: LatLng, to: LatLng) {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ShownPart } from "../core/shown.ts";
 import { Listeners } from "../platform/listeners.ts";
-import type { MotionSample } from "../platform/motion-sensors.ts";
+import type { MotionSample } from "../platform/phone/motion-sensors.ts";
 import { MethodChannels, type NativeMethods, PlatformError } from "../platform/channels.ts";
 import { AmapNativeService } from "./amap-native-service.ts";
 import { SimulatedMotionSensors } from "../platform/simulated/simulated-motion-sensors.ts";

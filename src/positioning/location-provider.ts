@@ -3,7 +3,7 @@ import { printed, printedReal } from "../core/printed-form.ts";
 import type { Shown } from "../core/shown.ts";
 import type { PlatformError } from "../platform/channels.ts";
 import { Listeners } from "../platform/listeners.ts";
-import { withTimeLimit } from "../platform/time-limit.ts";
+import { withTimeLimit } from "../platform/waiting/time-limit.ts";
 import type { AmapNativeService } from "./amap-native-service.ts";
 import { ContinuousLocation } from "./continuous-location.ts";
 import { isFixOfNow, isResting } from "./counts-as-here.ts";

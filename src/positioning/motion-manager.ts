@@ -1,7 +1,7 @@
 import { print } from "../core/print.ts";
 import { printed, printedReal } from "../core/printed-form.ts";
-import type { MotionSample, MotionSensors } from "../platform/motion-sensors.ts";
-import { withTimeLimit } from "../platform/time-limit.ts";
+import type { MotionSample, MotionSensors } from "../platform/phone/motion-sensors.ts";
+import { withTimeLimit } from "../platform/waiting/time-limit.ts";
 import { describeMotion, motionFlags, printMotionState, type MotionState } from "./motion-state.ts";
 
 const samplingPeriod = 20;

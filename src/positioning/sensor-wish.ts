@@ -1,4 +1,5 @@
 import { print } from "../core/print.ts";
+import { pause } from "../platform/waiting/pause.ts";
 
 type Needer = "travel" | "navigation" | "reminder";
 
@@ -35,4 +36,4 @@ export class SensorWish {
 }
 
 /** One page hands a sensor on to the next one: it is switched off only if nobody wants it a moment later. */
-export const handOver = () => new Promise((resolve) => setTimeout(resolve, 300));
+export const handOver = () => pause(300);

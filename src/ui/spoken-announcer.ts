@@ -1,6 +1,6 @@
 import type { Announcer } from "../core/announcer.ts";
 import type { Shown } from "../core/shown.ts";
-import type { ScreenReader } from "../platform/screen-reader.ts";
+import type { ScreenReader } from "../platform/phone/screen-reader.ts";
 
 /** Says the announcements in the app's own voice while no screen reader is there to read them, and never over another app. */
 export class SpokenAnnouncer implements Announcer {

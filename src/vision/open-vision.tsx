@@ -11,7 +11,7 @@ import { AppRouteService } from "../core/routes/app-route-service.ts";
 import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-service-helper.ts";
 import { ShortcutRegistry } from "../core/shortcuts/shortcut-registry.ts";
 import { sharedPhotosKey } from "../core/shared-photos.ts";
-import { userSpeechKey } from "../core/user-speech.ts";
+import { userSpeechKey } from "../core/user/user-speech.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { MotionManager } from "../positioning/motion-manager.ts";
 import type { Files } from "../platform/stores/files.ts";

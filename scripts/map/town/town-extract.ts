@@ -1,3 +1,4 @@
+import { randomFrom } from "../../../src/platform/numbers/test-random.ts";
 export type Tags = Record<string, string>;
 /** Metres east and north of the town's middle, before its streets are bent. */
 export type Spot = [x: number, y: number];
@@ -37,14 +38,15 @@ export class TownExtract {
   private readonly tags = new Map<number, Tags>();
   private readonly spots: Spot[] = [];
   private lastId = 1_000_000;
+  readonly random: () => number;
 
   /** With `isCareless` the town is mapped as carelessly as many a real one. */
   constructor(
-    private seed: number,
+    seed: number,
     readonly isCareless = false,
-  ) {}
-
-  random = (): number => (this.seed = (this.seed * 48_271) % 2_147_483_647) / 2_147_483_647;
+  ) {
+    this.random = randomFrom(seed);
+  }
 
   pick<T>(list: readonly T[]): T {
     return list[Math.floor(this.random() * list.length)]!;

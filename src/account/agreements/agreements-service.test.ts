@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { setPrintHook } from "../../core/print.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { startLogin } from "../login/login-fixture.ts";
+import { startLogin } from "../login/test-login.ts";
 import { AgreementsService } from "./agreements-service.ts";
 
 afterEach(() => setPrintHook(undefined));

@@ -4,7 +4,7 @@ import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { NetworkErrorPage } from "../../ui/network/network-error-page.tsx";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
-import { showPages } from "../../ui/pages/show-pages.tsx";
+import { showPages } from "../../ui/pages/test-pages.tsx";
 import { aboutRoute } from "../about/about-route.ts";
 import { AboutScreen } from "../about/about-screen.tsx";
 import { aboutMenu, helpQuestions } from "../web/served-menu.ts";

@@ -1,5 +1,5 @@
 import { print } from "../../core/print.ts";
-import { hasNetworkConnection } from "../../platform/connectivity.ts";
+import { hasNetworkConnection } from "../../platform/phone/connectivity.ts";
 import { ConfirmScreen } from "../../ui/confirmation/confirm-screen.tsx";
 import type { Confirmation } from "../../ui/confirmation/confirm-route.ts";
 import { showNetworkErrorDialog } from "../../ui/network/network-error-dialog.tsx";

@@ -1,10 +1,10 @@
 import type { AppFileRepository } from "../../conversations/photos/app-file-repository.ts";
-import type { AuthStates } from "../../core/auth-states.ts";
+import type { AuthStates } from "../../core/user/auth-states.ts";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { UserData } from "../../core/user-data.ts";
+import type { UserData } from "../../core/user/user-data.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { FeatureModules } from "../../ui/modules/feature-modules.ts";
 

@@ -1,10 +1,10 @@
-import type { AuthStates } from "../../core/auth-states.ts";
+import type { AuthStates } from "../../core/user/auth-states.ts";
 import { HttpClientError, type HttpClient } from "../../core/cloud/http-client.ts";
 import { serviceCode } from "../../core/cloud/service-answer.ts";
 import type { DeviceService } from "../../core/device/device-service.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { UserData } from "../../core/user-data.ts";
+import type { UserData } from "../../core/user/user-data.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import { AuthException, TokenInvalidException } from "./auth-exception.ts";
 import { failedLogin, type AuthResult } from "./auth-result.ts";

@@ -1,4 +1,4 @@
-import type { SignInState } from "../../core/auth-states.ts";
+import type { SignInState } from "../../core/user/auth-states.ts";
 import { printed } from "../../core/printed-form.ts";
 import { userProfileToJson, type UserProfile } from "./user-profile.ts";
 import { withoutAbsent } from "./without-absent.ts";

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { DeviceService } from "../../core/device/device-service.ts";
-import { PreferenceStore } from "../../core/preference-store.ts";
+import { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { StorageFullError } from "../../platform/stores/storage-troubles.ts";
 import { TokenStorageService } from "./token-storage-service.ts";

@@ -1,5 +1,5 @@
-import { LoginFlags } from "../../core/login-flags.ts";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import { LoginFlags } from "../../core/user/login-flags.ts";
+import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { settings } from "../../core/settings.ts";

@@ -4,8 +4,8 @@ import { ServiceAddress } from "../../core/cloud/service-address.ts";
 import { setPrintHook } from "../../core/print.ts";
 import { setServiceAddress, settings } from "../../core/settings.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { showPages } from "../../ui/pages/show-pages.tsx";
-import { startLogin } from "../login/login-fixture.ts";
+import { showPages } from "../../ui/pages/test-pages.tsx";
+import { startLogin } from "../login/test-login.ts";
 import { ServiceAddressPage } from "./service-address-page.tsx";
 import { serviceAddressRoute } from "./service-address-route.ts";
 

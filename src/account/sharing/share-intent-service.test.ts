@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { SignInState } from "../../core/auth-states.ts";
+import type { SignInState } from "../../core/user/auth-states.ts";
 import { setTranslations } from "../../core/language/translations.ts";
 import type { SharedPhotos } from "../../core/shared-photos.ts";
-import type { SharedMedia } from "../../platform/shared-media.ts";
+import type { SharedMedia } from "../../platform/phone/shared-media.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { ShareIntentService } from "./share-intent-service.ts";
 

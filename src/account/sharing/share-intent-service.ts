@@ -1,12 +1,12 @@
-import type { AuthStates } from "../../core/auth-states.ts";
+import type { AuthStates } from "../../core/user/auth-states.ts";
 import { openedLater } from "../../core/routes/app-route-service.ts";
 import { translateKey, type TextKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { unreadableShare, type SharedPhotos } from "../../core/shared-photos.ts";
-import type { UserSpeech } from "../../core/user-speech.ts";
+import type { UserSpeech } from "../../core/user/user-speech.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
-import type { SharedMedia, SharedMediaItem } from "../../platform/shared-media.ts";
+import type { SharedMedia, SharedMediaItem } from "../../platform/phone/shared-media.ts";
 import type { Files } from "../../platform/stores/files.ts";
 
 /** Opens a shared picture, which belongs to it from then on. */

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { setPrintHook } from "../../core/print.ts";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { startLogin } from "../login/login-fixture.ts";
+import { startLogin } from "../login/test-login.ts";
 import { AppReviewService } from "./app-review-service.ts";
 import { AppStoreService } from "./app-store-service.ts";
 

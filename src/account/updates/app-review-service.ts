@@ -1,9 +1,10 @@
 import type { HttpClient } from "../../core/cloud/http-client.ts";
 import type { FeatureUsage } from "../../core/feature-usage.ts";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { AppReview } from "../../platform/app-review.ts";
+import type { AppReview } from "../../platform/phone/app-review.ts";
+import { InTurn } from "../../platform/waiting/in-turn.ts";
 
 const keys = {
   uses: "photo_usage_count",
@@ -36,7 +37,7 @@ function localTime(now = new Date()) {
 
 /** Counts how often the app has been of use, and now and then asks for a rating. Nothing here fails. */
 export class AppReviewService implements FeatureUsage {
-  private counting: Promise<unknown> = Promise.resolve();
+  private readonly counts = new InTurn();
   private isInviting = false;
   /** The single chance came at a bad moment: the next use has it. */
   private isPostponed = false;
@@ -44,10 +45,8 @@ export class AppReviewService implements FeatureUsage {
   constructor(private readonly services: ReviewServices) {}
 
   async recordFeatureUsage() {
-    const counted = this.counting.then(() => this.count());
-    this.counting = counted.catch(() => {});
     try {
-      const uses = await counted;
+      const uses = await this.counts.do(() => this.count());
       log(() => `功能使用次数: ${uses}`);
       await this.inviteIfItIsTime(uses);
     } catch (error) {

@@ -1,8 +1,8 @@
 import type { Announcer } from "../../core/announcer.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { Device } from "../../platform/device.ts";
-import type { Links } from "../../platform/links.ts";
+import type { Device } from "../../platform/phone/device.ts";
+import type { Links } from "../../platform/phone/links.ts";
 import { showConfirmationDialog } from "../../ui/dialogs/generic-dialog.tsx";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import { showSnackBar } from "../../ui/pieces/snack-bar.ts";

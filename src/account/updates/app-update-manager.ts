@@ -1,10 +1,10 @@
 import type { HttpClient } from "../../core/cloud/http-client.ts";
 import type { NetworkService } from "../../core/cloud/network-service.ts";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
-import type { Device } from "../../platform/device.ts";
+import { hasNetworkConnection, type Connectivity } from "../../platform/phone/connectivity.ts";
+import type { Device } from "../../platform/phone/device.ts";
 import { brandOf, channelOfBrand } from "./device-brand.ts";
 import { updateFromAnswer, type UpdateInfo } from "./update-info.ts";
 

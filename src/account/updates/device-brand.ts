@@ -1,4 +1,4 @@
-import type { DeviceInformation } from "../../platform/device.ts";
+import type { DeviceInformation } from "../../platform/phone/device.ts";
 
 /** Whose phone it is, in small letters. */
 export function brandOf({ brand, manufacturer }: Pick<DeviceInformation, "brand" | "manufacturer">) {

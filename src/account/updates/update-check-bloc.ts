@@ -1,10 +1,10 @@
 import { Bloc, type Work } from "../../core/bloc.ts";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { Assets } from "../../platform/assets.ts";
-import type { Device } from "../../platform/device.ts";
-import { TimeLimitError, withTimeLimit } from "../../platform/time-limit.ts";
+import type { Assets } from "../../platform/phone/assets.ts";
+import type { Device } from "../../platform/phone/device.ts";
+import { TimeLimitError, withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import type { AppUpdateManager } from "./app-update-manager.ts";
 import { compareVersions } from "./compare-versions.ts";
 import { linesOf, type UpdateInfo } from "./update-info.ts";

@@ -1,5 +1,5 @@
 import { Bloc } from "../../core/bloc.ts";
-import type { LoginFlags } from "../../core/login-flags.ts";
+import type { LoginFlags } from "../../core/user/login-flags.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { setServiceAddress, settings } from "../../core/settings.ts";
 import { oneClickLoginErrorRoute } from "./one-click-login-error-route.ts";
-import { button, isLoginStart, showWayIn, title } from "./show-way-in.tsx";
+import { button, isLoginStart, showWayIn, title } from "./test-way-in.tsx";
 
 test.each([
   { answer: "success", ends: "用户服务协议", press: "同意并继续", starts: 1 },

@@ -1,6 +1,6 @@
 import type { Announcer } from "../../core/announcer.ts";
 import { Bloc } from "../../core/bloc.ts";
-import type { LoginFlags } from "../../core/login-flags.ts";
+import type { LoginFlags } from "../../core/user/login-flags.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
@@ -11,6 +11,7 @@ import type { AuthProviderName } from "../login/base-auth-provider.ts";
 import { oneClickLoginErrorRoute } from "./one-click-login-error-route.ts";
 import { privacyAgreementRoute } from "../consent/privacy-agreement-route.ts";
 import type { ServiceProbe } from "./service-probe.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 
 /** While no login runs, the user chooses the next one. `notice` says why the last one ended. */
 export type LoginState = { readonly isWorking: boolean; readonly notice?: string | undefined };
@@ -33,8 +34,6 @@ const noNetwork = { title: "无法连接互联网", message: "请检查网络授
 const pageOpening = 1000;
 /** Time for what stands on it to be heard. */
 const sentence = 4000;
-
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /**
  * Starts the one-click login by itself and goes over to the login by SMS where that one fails. Whichever way it ends,

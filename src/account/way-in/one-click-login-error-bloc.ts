@@ -1,8 +1,8 @@
 import { Bloc } from "../../core/bloc.ts";
-import type { LoginFlags } from "../../core/login-flags.ts";
+import type { LoginFlags } from "../../core/user/login-flags.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { hasNetworkConnection, type Connectivity, type ConnectionKind } from "../../platform/connectivity.ts";
+import { hasNetworkConnection, type Connectivity, type ConnectionKind } from "../../platform/phone/connectivity.ts";
 import type { AfterLoginError, LoginError } from "./one-click-login-error-route.ts";
 import type { ServiceProbe } from "./service-probe.ts";
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { button, isLoginStart, settingsRoute, showWayIn, title } from "./show-way-in.tsx";
+import { button, isLoginStart, settingsRoute, showWayIn, title } from "./test-way-in.tsx";
 
 test("agreements are signed one by one, and a failure leads back to where it happened", async () => {
   const { addFault } = await showWayIn();

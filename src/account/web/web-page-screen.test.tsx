@@ -3,7 +3,7 @@ import { page } from "vitest/browser";
 import { setTranslations } from "../../core/language/translations.ts";
 import { settings } from "../../core/settings.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { showPages } from "../../ui/pages/show-pages.tsx";
+import { showPages } from "../../ui/pages/test-pages.tsx";
 import { agreementPages } from "./agreement-pages.ts";
 import { webPageRoute } from "./web-page-route.ts";
 import { WebPageScreen } from "./web-page-screen.tsx";

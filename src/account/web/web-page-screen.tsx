@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { print } from "../../core/print.ts";
 import { translateKey } from "../../core/language/translations.ts";
-import { hasNetworkConnection } from "../../platform/connectivity.ts";
+import { hasNetworkConnection } from "../../platform/phone/connectivity.ts";
 import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
 import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";

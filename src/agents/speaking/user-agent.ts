@@ -2,7 +2,7 @@ import { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { joinResultTexts, SystemMessage, type ChatMessage } from "../../conversations/messages/chat-message.ts";
 import type { Shown } from "../../core/shown.ts";
 import { print } from "../../core/print.ts";
-import type { UserSpeech } from "../../core/user-speech.ts";
+import type { UserSpeech } from "../../core/user/user-speech.ts";
 import type { VoiceInputController } from "../../speech/input/voice-input-controller.ts";
 import type { VoiceInputConfig, VoiceInputListener } from "../../speech/input/voice-input.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";

@@ -1,5 +1,5 @@
 import { beforeAll, test } from "vitest";
-import { casesOf, expectOneSentence, speechPath, startAppThatHears, type App, type WayOut } from "./spoken-question.ts";
+import { casesOf, expectOneSentence, speechPath, startAppThatHears, type App, type WayOut } from "./test-question.ts";
 
 let app: App;
 beforeAll(async () => {

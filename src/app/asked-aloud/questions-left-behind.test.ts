@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from "vitest";
 import { Assistant } from "../../agents/assistant.ts";
-import { wait } from "../start-test-app.ts";
+import { wait } from "../test-app.ts";
 import {
   answer,
   casesOf,
@@ -11,7 +11,7 @@ import {
   startAppThatHears,
   type App,
   type WayOut,
-} from "./spoken-question.ts";
+} from "./test-question.ts";
 
 let app: App;
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { test } from "vitest";
 import { AuthServiceV2 } from "../../account/login/auth-service-v2.ts";
-import { casesOf, expectOneSentence, startAppThatHears, type WayOut } from "./spoken-question.ts";
+import { casesOf, expectOneSentence, startAppThatHears, type WayOut } from "./test-question.ts";
 
 const waysOut: Record<string, WayOut> = {
   "another user": {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { UserAgent } from "../../agents/speaking/user-agent.ts";
-import { until, wait } from "../start-test-app.ts";
-import { openChat, speakTo } from "./chat-page.ts";
+import { until, wait } from "../test-app.ts";
+import { openChat, speakTo } from "./test-chat-page.ts";
 
 test("who leaves before the first word hears the answer on their return, whether it has come or not", async () => {
   const { ask, addFault, phone, show, spoken, answered } = await openChat();

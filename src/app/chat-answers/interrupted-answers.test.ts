@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { AuthServiceV2 } from "../../account/login/auth-service-v2.ts";
 import { UserAgent } from "../../agents/speaking/user-agent.ts";
-import { until, wait } from "../start-test-app.ts";
-import { openChat, quickAnswer, speakTo, type Chat } from "./chat-page.ts";
+import { until, wait } from "../test-app.ts";
+import { openChat, quickAnswer, speakTo, type Chat } from "./test-chat-page.ts";
 
 const slowAnswer = { stream: { pieces: ["前面是一扇", "门。门是", "关着的", "。门上有字", "。"], pause: 250 } };
 

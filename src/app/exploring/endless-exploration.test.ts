@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { CalmMoments } from "../../core/calm-moments.ts";
-import { PreferenceStore } from "../../core/preference-store.ts";
+import { QuestionMoments } from "../../core/user/question-moments.ts";
+import { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
-import { until, wait } from "../start-test-app.ts";
-import { expectRest, nothingNew, openExplorePages, type ExplorePages } from "./explore-pages.ts";
+import { until, wait } from "../test-app.ts";
+import { expectRest, nothingNew, openExplorePages, type ExplorePages } from "./test-explore-pages.ts";
 
 let app: ExplorePages;
 beforeAll(async () => {
@@ -19,7 +19,7 @@ test("a question is answered again and again, with what is new, until a tap", as
   await answerWith(nothingNew);
   await answerWith({ pieces: ["右边", "有一扇门。"] });
   await answerWith(nothingNew, 1000);
-  app.get(CalmMoments).attach(() => true);
+  app.get(QuestionMoments).attach(() => true);
   await app.get(PreferenceStore).set("photo_usage_count", 9);
   await auto.ask("前面有什么");
   await until(() => spoken().includes("右边有一扇门。"));

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { until, wait } from "../start-test-app.ts";
-import { door, expectRest, nothingNew, openExplorePages, type ExplorePages } from "./explore-pages.ts";
+import { until, wait } from "../test-app.ts";
+import { door, expectRest, nothingNew, openExplorePages, type ExplorePages } from "./test-explore-pages.ts";
 
 let app: ExplorePages;
 beforeAll(async () => {

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { Assistant } from "../../agents/assistant.ts";
 import { Command } from "../../agents/commands/command.ts";
-import { until } from "../start-test-app.ts";
-import { openExplorePages, type ExplorePages } from "./explore-pages.ts";
+import { until } from "../test-app.ts";
+import { openExplorePages, type ExplorePages } from "./test-explore-pages.ts";
 
 let app: ExplorePages;
 beforeAll(async () => {

@@ -5,8 +5,8 @@ import type { VoiceInteractionService } from "../../navigation/voice-button/voic
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { VadDetectors } from "../../speech/input/voice-activity/vad-detectors.ts";
 import { pressConfig, type VoiceInputConfig } from "../../speech/input/voice-input.ts";
-import { until, wait, type startTestApp } from "../start-test-app.ts";
-import { loadBothSentences, recordingsOf, sampleRate, startListeningApp } from "./listening-app.ts";
+import { until, wait, type startTestApp } from "../test-app.ts";
+import { loadBothSentences, recordingsOf, sampleRate, startListeningApp } from "./test-listening-app.ts";
 
 let bothSentences: Float32Array;
 beforeAll(async () => {

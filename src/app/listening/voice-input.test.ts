@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from "vitest";
 import { RecordingManager } from "../../speech/input/recording-manager.ts";
 import type { VoiceInputListener } from "../../speech/input/voice-input.ts";
-import { until, wait } from "../start-test-app.ts";
-import { loadBothSentences, recordingsOf, sampleRate, startListeningApp } from "./listening-app.ts";
+import { until, wait } from "../test-app.ts";
+import { loadBothSentences, recordingsOf, sampleRate, startListeningApp } from "./test-listening-app.ts";
 
 let bothSentences: Float32Array;
 beforeAll(async () => {

@@ -1,15 +1,15 @@
 import { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
-import { CalmMoments } from "../../core/calm-moments.ts";
+import { QuestionMoments } from "../../core/user/question-moments.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
-import { SafeMoments } from "../../core/safe-moments.ts";
+import { LedUser } from "../../core/user/led-user.ts";
 import type { GetService } from "../../core/service-registry.ts";
 import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
-import { userSpeechKey } from "../../core/user-speech.ts";
+import { userSpeechKey } from "../../core/user/user-speech.ts";
 import { FeatureModules } from "../../ui/modules/feature-modules.ts";
 import { featurePart } from "../../ui/modules/feature-part.tsx";
 import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
@@ -28,8 +28,8 @@ export function createMainScreen(get: GetService) {
     shortcuts: get(ShortcutRegistry),
     speech: get(userSpeechKey),
     wakelock: get(ScreenWakelockService),
-    moments: get(CalmMoments),
-    safeMoments: get(SafeMoments),
+    questions: get(QuestionMoments),
+    ledUser: get(LedUser),
   };
   const modules = get(FeatureModules);
   const pageOf = (tab: TabId) => {

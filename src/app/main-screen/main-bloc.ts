@@ -7,7 +7,7 @@ import type { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import type { AppRouteService } from "../../core/routes/app-route-service.ts";
 import type { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import type { ShortcutHandle, ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
-import type { UserSpeech } from "../../core/user-speech.ts";
+import type { UserSpeech } from "../../core/user/user-speech.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import { nameOfTab, printTabId, type TabId } from "./tabs/tab-items.ts";
 

@@ -1,12 +1,12 @@
 import type { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
-import type { CalmMoments } from "../../core/calm-moments.ts";
+import type { QuestionMoments } from "../../core/user/question-moments.ts";
 import { DomainEvent } from "../../core/events/app-event.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { AppRouteDelegate, AppRouteService } from "../../core/routes/app-route-service.ts";
 import { subRouteOf, type AppRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
-import type { SafeMoments } from "../../core/safe-moments.ts";
+import type { LedUser } from "../../core/user/led-user.ts";
 import { ShownChoice, type Shown } from "../../core/shown.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
@@ -22,8 +22,8 @@ export type MainNavigatorServices = {
   readonly routes: AppRouteService;
   readonly sharing: ShareIntentService;
   readonly wakelock: ScreenWakelockService;
-  readonly moments: CalmMoments;
-  readonly safeMoments: SafeMoments;
+  readonly questions: QuestionMoments;
+  readonly ledUser: LedUser;
 };
 
 type Surroundings = {
@@ -74,10 +74,10 @@ export class MainNavigator implements AppRouteDelegate {
 
   /** After the state holder's own `open`: a target that waits arrives at once. */
   open() {
-    const { routes, sharing, wakelock, moments } = this.services;
+    const { routes, sharing, wakelock, questions } = this.services;
     this.endings = [
       // Not in the middle of a street, nor of the next photo.
-      moments.attach(
+      questions.attach(
         () =>
           this.tabs.recognition.shown.isShown && !this.navigation.isOpen && this.bloc.state.type !== "TabLockedState",
       ),
@@ -102,7 +102,7 @@ export class MainNavigator implements AppRouteDelegate {
   close() {
     const { routes, sharing, wakelock } = this.services;
     for (const end of this.endings) end();
-    this.services.safeMoments.setLed(false);
+    this.services.ledUser.setLed(false);
     this.shownTab.choose(undefined);
     this.sharedImages.close();
     sharing.setShareDelegate(undefined);
@@ -177,7 +177,7 @@ export class MainNavigator implements AppRouteDelegate {
   private tellWhetherLed() {
     const { state } = this.bloc;
     const isCrossing = state.type === "TabLockedState" && state.sources.has(runsUntilStopped);
-    this.services.safeMoments.setLed(this.navigation.isOpen || isCrossing);
+    this.services.ledUser.setLed(this.navigation.isOpen || isCrossing);
   }
 
   private follow({ type, tab }: MainState) {

@@ -3,7 +3,7 @@ import { page } from "vitest/browser";
 import type { DomainEvent } from "../../core/events/app-event.ts";
 import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { showPages } from "../../ui/pages/show-pages.tsx";
+import { showPages } from "../../ui/pages/test-pages.tsx";
 import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
 import type { SubPages, Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { runsUntilStopped } from "../../ui/tabs/ask-to-wait.ts";
@@ -129,7 +129,7 @@ test("the fault of one tab takes no other with it", async () => {
 test("nothing takes the app from somebody on a crossing, on a walk or with the phone in a pocket", async () => {
   const { phone, services, heard, tabs, opened } = await showMainScreen();
   const taken: string[] = [];
-  const take = (when: string) => services.safeMoments.whenSafe(async () => void taken.push(when));
+  const take = (when: string) => services.ledUser.whenFree(async () => void taken.push(when));
   tabs["识别"]!.lock(runsUntilStopped);
   await take("crossing");
   expect(taken).toEqual([]);

@@ -1,14 +1,14 @@
 import { ShareIntentService } from "../../account/sharing/share-intent-service.ts";
-import type { SignInState } from "../../core/auth-states.ts";
-import { CalmMoments } from "../../core/calm-moments.ts";
+import type { SignInState } from "../../core/user/auth-states.ts";
+import { QuestionMoments } from "../../core/user/question-moments.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { AppInFront } from "../../core/app-in-front.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
-import { PreferenceStore } from "../../core/preference-store.ts";
+import { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
 import { ScreenWakelockService } from "../../core/device/screen-wakelock-service.ts";
-import { SafeMoments } from "../../core/safe-moments.ts";
+import { LedUser } from "../../core/user/led-user.ts";
 import { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
 import { ShortcutManager } from "../../core/shortcuts/shortcut-manager.ts";
 import { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
@@ -59,7 +59,7 @@ export async function createTestServices({ platform }: SimulatedPhone) {
     shortcuts,
     speech,
     wakelock: new ScreenWakelockService(platform.system),
-    moments: new CalmMoments(),
-    safeMoments: new SafeMoments(new AppInFront(platform.system)),
+    questions: new QuestionMoments(),
+    ledUser: new LedUser(new AppInFront(platform.system)),
   };
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { until, wait } from "../start-test-app.ts";
-import { openPhotoPage, type PhotoPage } from "./photo-page.ts";
+import { until, wait } from "../test-app.ts";
+import { openPhotoPage, type PhotoPage } from "./test-photo-page.ts";
 
 let page: PhotoPage;
 beforeAll(async () => {

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
 import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
-import { until } from "../start-test-app.ts";
-import { openPhotoPage, type PhotoPage } from "./photo-page.ts";
+import { until } from "../test-app.ts";
+import { openPhotoPage, type PhotoPage } from "./test-photo-page.ts";
 
 let page: PhotoPage;
 beforeAll(async () => {

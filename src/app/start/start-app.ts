@@ -12,7 +12,7 @@ import { DomainEventUploadService } from "../../core/events/domain-event-upload-
 import { SystemEventManager } from "../../core/events/system-event-manager.ts";
 import { MonitorService } from "../../core/monitoring/monitor-service.ts";
 import { PrivacyConsentService } from "../../core/monitoring/privacy-consent-service.ts";
-import { LoginFlags } from "../../core/login-flags.ts";
+import { LoginFlags } from "../../core/user/login-flags.ts";
 import { print, setPrintHook } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { AppRouteService } from "../../core/routes/app-route-service.ts";
@@ -20,7 +20,7 @@ import type { ServiceRegistry } from "../../core/service-registry.ts";
 import { TranslationService } from "../../core/language/translation-service.ts";
 import { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { Platform } from "../../platform/platform.ts";
-import { withTimeLimit, TimeLimitError } from "../../platform/time-limit.ts";
+import { withTimeLimit, TimeLimitError } from "../../platform/waiting/time-limit.ts";
 import { LocationProvider } from "../../positioning/location-provider.ts";
 import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
 import { VolumeShortcutTriggerService } from "../../core/shortcuts/volume-shortcut-trigger-service.ts";

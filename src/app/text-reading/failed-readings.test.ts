@@ -2,8 +2,8 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { Assistant } from "../../agents/assistant.ts";
 import { Command } from "../../agents/commands/command.ts";
 import { ReaderAgent } from "../../vision/reading/reader-agent.ts";
-import { until } from "../start-test-app.ts";
-import { expectNextTapReads, openTextPage, scanUntil, type TextPage } from "./text-page.ts";
+import { until } from "../test-app.ts";
+import { expectNextTapReads, openTextPage, scanUntil, type TextPage } from "./test-text-page.ts";
 
 let page: TextPage;
 beforeAll(async () => {

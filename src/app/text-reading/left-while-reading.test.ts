@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, test } from "vitest";
-import { expectEnd, openTextPage, stages, type TextPage } from "./text-page.ts";
+import { expectEnd, openTextPage, stages, type TextPage } from "./test-text-page.ts";
 
 let page: TextPage;
 beforeAll(async () => {

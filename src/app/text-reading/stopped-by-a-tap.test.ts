@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, test } from "vitest";
-import { until } from "../start-test-app.ts";
-import { expectEnd, expectNextTapReads, openTextPage, stages, type TextPage } from "./text-page.ts";
+import { until } from "../test-app.ts";
+import { expectEnd, expectNextTapReads, openTextPage, stages, type TextPage } from "./test-text-page.ts";
 
 let page: TextPage;
 beforeAll(async () => {

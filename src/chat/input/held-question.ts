@@ -1,6 +1,6 @@
 import { SpokenQuestion } from "../../agents/speaking/spoken-question.ts";
 import type { UserAgent } from "../../agents/speaking/user-agent.ts";
-import type { Permissions } from "../../platform/permissions.ts";
+import type { Permissions } from "../../platform/phone/permissions.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { SystemSound } from "../../speech/sounds/system-sound.ts";
 import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";

@@ -12,7 +12,7 @@ import { ImageSaverService } from "../../conversations/photos/image-saver-servic
 import { setTranslations } from "../../core/language/translations.ts";
 import "../../ui/theme.css";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { showPages } from "../../ui/pages/show-pages.tsx";
+import { showPages } from "../../ui/pages/test-pages.tsx";
 import { textListRoute } from "../../vision/lists/text-list-route.ts";
 import { imagePreviewRoute } from "../preview/image-preview-route.ts";
 import { MessageActions } from "./message-actions.ts";

@@ -4,7 +4,7 @@ import { translateKey } from "../../core/language/translations.ts";
 import type { PageOpener } from "../../core/page-route.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { LibraryPhoto } from "../../platform/photo-library.ts";
+import type { LibraryPhoto } from "../../platform/phone/photo-library.ts";
 import type { Platform } from "../../platform/platform.ts";
 import type { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
 import { albumImageRecognitionRoute } from "../../vision/album/album-image-recognition-route.ts";

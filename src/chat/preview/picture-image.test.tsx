@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { showPages } from "../../ui/pages/show-pages.tsx";
+import { showPages } from "../../ui/pages/test-pages.tsx";
 import { PictureImage } from "./picture-image.tsx";
 
 async function draw(width: number) {

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { SignInState } from "../../core/auth-states.ts";
+import type { SignInState } from "../../core/user/auth-states.ts";
 import { toHdImagePath, toThumbnailImagePath } from "../messages/image-file-variants.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";

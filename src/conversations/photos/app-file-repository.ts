@@ -1,6 +1,6 @@
-import type { AuthStates, SignInState } from "../../core/auth-states.ts";
+import type { AuthStates, SignInState } from "../../core/user/auth-states.ts";
 import { print } from "../../core/print.ts";
-import { userFolder } from "../../core/user-folder.ts";
+import { userFolder } from "../../core/user/user-folder.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Files } from "../../platform/stores/files.ts";
 

@@ -1,5 +1,5 @@
 import { AppException } from "../../core/app-exception.ts";
-import { userFolder } from "../../core/user-folder.ts";
+import { userFolder } from "../../core/user/user-folder.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import {

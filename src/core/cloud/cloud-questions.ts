@@ -1,4 +1,4 @@
-import type { Connectivity } from "../../platform/connectivity.ts";
+import type { Connectivity } from "../../platform/phone/connectivity.ts";
 import { AppException, makeNetworkException, makeServiceException, makeUnknownException } from "../app-exception.ts";
 import { requireNetwork } from "../device/network-connection.ts";
 import { printed } from "../printed-form.ts";

@@ -1,5 +1,5 @@
 import type { DeviceService } from "../device/device-service.ts";
-import type { LoginFlags } from "../login-flags.ts";
+import type { LoginFlags } from "../user/login-flags.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
 import { serviceKey } from "../service-registry.ts";

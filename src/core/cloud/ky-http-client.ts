@@ -1,5 +1,5 @@
 import ky, { HTTPError, TimeoutError } from "ky";
-import { TimeLimitError, withTimeLimit } from "../../platform/time-limit.ts";
+import { TimeLimitError, withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import { defaultNetworkConfig } from "../configuration/fixed-configs.ts";
 import { settings } from "../settings.ts";
 import { AnswerLines } from "./answer-lines.ts";

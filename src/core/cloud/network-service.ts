@@ -1,4 +1,4 @@
-import type { Connectivity } from "../../platform/connectivity.ts";
+import type { Connectivity } from "../../platform/phone/connectivity.ts";
 import { print } from "../print.ts";
 import type { ConfigManager } from "../configuration/config-manager.ts";
 import type { HttpClient, HttpClientType } from "./http-client.ts";

@@ -1,5 +1,5 @@
 import { Listeners } from "../../platform/listeners.ts";
-import type { PreferenceStore } from "../preference-store.ts";
+import type { PreferenceStore } from "../storage/preference-store.ts";
 import { builtWebUrl, setServiceAddress, settings } from "../settings.ts";
 
 const key = "service_address";

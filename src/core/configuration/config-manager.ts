@@ -1,6 +1,6 @@
 import { Listeners } from "../../platform/listeners.ts";
-import type { AuthStates, SignInState } from "../auth-states.ts";
-import type { PreferenceStore } from "../preference-store.ts";
+import type { AuthStates, SignInState } from "../user/auth-states.ts";
+import type { PreferenceStore } from "../storage/preference-store.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
 import {
@@ -15,6 +15,7 @@ import {
   type ConfigDomain,
   type ConfigDomains,
 } from "./app-config.ts";
+import { InTurn } from "../../platform/waiting/in-turn.ts";
 
 export type ConfigChangeType = "update" | "userSwitch";
 export type ConfigChangeEvent<D extends ConfigDomain = ConfigDomain> = {
@@ -41,7 +42,7 @@ export class ConfigManager {
   private currentUserId?: string;
   /** The store could not be read: what it holds must not be overwritten by defaults. */
   private isUnread = false;
-  private queue: Promise<unknown> = Promise.resolve();
+  private readonly turns = new InTurn();
   private changes = new Listeners<ConfigChangeEvent>();
 
   constructor(
@@ -55,7 +56,7 @@ export class ConfigManager {
       return;
     }
     print("ConfigManager: 开始初始化...");
-    await this.inTurn(async () => {
+    await this.turns.do(async () => {
       try {
         this.detectUser();
         await this.load();
@@ -81,7 +82,7 @@ export class ConfigManager {
   /** A whole record, or only the fields that change: the others stay as they are stored by then. */
   async updateConfigDomain<D extends ConfigDomain>(domain: D, change: Partial<ConfigDomains[D]>) {
     this.requireInitialized();
-    await this.inTurn(async () => {
+    await this.turns.do(async () => {
       print(() => `ConfigManager: 更新配置域: ${domain}`);
       try {
         checkFields(domain, change);
@@ -114,7 +115,7 @@ export class ConfigManager {
 
   async clearUserConfig(userId: string) {
     const key = storageKey(userId);
-    await this.inTurn(async () => {
+    await this.turns.do(async () => {
       print(() => `ConfigManager: 清理用户配置 - ${key}`);
       try {
         await this.store.remove(key);
@@ -144,7 +145,7 @@ export class ConfigManager {
   followUser(state: SignInState) {
     if (state.status === "unauthenticated") return;
     const userId = state.userProfile?.userId;
-    void this.inTurn(async () => {
+    void this.turns.do(async () => {
       if (userId === this.currentUserId) return;
       print(() => `ConfigManager: 用户变化，重新加载配置 - 从 ${printed(this.currentUserId)} 到 ${printed(userId)}`);
       const before = this.config;
@@ -156,12 +157,6 @@ export class ConfigManager {
 
   private requireInitialized() {
     if (!this.isInitialized) throw new Error("ConfigManager未初始化，请先调用initialize()");
-  }
-
-  private inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const turn = this.queue.then(work);
-    this.queue = turn.catch(() => {});
-    return turn;
   }
 
   private setUser(userId: string | undefined) {

@@ -1,6 +1,7 @@
 import { print } from "../print.ts";
 import { printedReal } from "../printed-form.ts";
-import { clamp, readRecord, SafeJsonParser, type JsonMap } from "./safe-json-parser.ts";
+import { readRecord, SafeJsonParser, type JsonMap } from "./safe-json-parser.ts";
+import { clamp } from "../../platform/numbers/clamp.ts";
 
 export const mapStyleTypes = {
   standard: { label: "标准", code: 0 },

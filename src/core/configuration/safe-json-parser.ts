@@ -62,10 +62,6 @@ export const SafeJsonParser = {
     }),
 };
 
-export function clamp(value: number, lowest: number, highest: number) {
-  return Math.min(Math.max(value, lowest), highest);
-}
-
 /** The same frame for every record: bad input, and whatever fails inside, gives the record's defaults. */
 export function readRecord<T>(record: string, json: unknown, defaults: () => T, parse: (map: JsonMap) => T): T {
   const map = jsonMap(json);

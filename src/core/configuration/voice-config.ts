@@ -1,5 +1,6 @@
 import { printed, printedReal } from "../printed-form.ts";
-import { clamp, readRecord, SafeJsonParser } from "./safe-json-parser.ts";
+import { readRecord, SafeJsonParser } from "./safe-json-parser.ts";
+import { clamp } from "../../platform/numbers/clamp.ts";
 
 export type VoiceConfig = {
   readonly locale: string;
@@ -17,8 +18,6 @@ export const defaultVoiceConfig: VoiceConfig = {
   engine: undefined,
 };
 
-const clampRate = (rate: number) => clamp(rate, 0.1, 1);
-
 export function voiceConfigFromJson(json: unknown): VoiceConfig {
   const { parseString, parseOptionalString, parseDouble } = SafeJsonParser;
   return readRecord(
@@ -30,20 +29,13 @@ export function voiceConfigFromJson(json: unknown): VoiceConfig {
       return {
         locale: parseString(map, "locale", parseString(map, "language", defaultVoiceConfig.locale)),
         name: parseString(map, "name", parseString(map, "voiceId", defaultVoiceConfig.name)),
-        rate: clampRate(parseDouble(map, "rate", defaultVoiceConfig.rate)),
+        rate: clamp(parseDouble(map, "rate", defaultVoiceConfig.rate), 0.1, 1),
         pitch: clamp(parseDouble(map, "pitch", defaultVoiceConfig.pitch), 0.5, 1),
         volume: clamp(parseDouble(map, "volume", defaultVoiceConfig.volume), 0, 1),
         ...(engine !== undefined && { engine }),
       };
     },
   );
-}
-
-export function copyVoiceConfig(
-  config: VoiceConfig,
-  change: { locale?: string; name?: string; rate?: number; engine?: string },
-): VoiceConfig {
-  return { ...config, ...change, rate: clampRate(change.rate ?? config.rate) };
 }
 
 export function isVoiceConfigValid({ locale, name, rate, pitch, volume }: VoiceConfig) {

@@ -1,6 +1,6 @@
-import type { Device } from "../../platform/device.ts";
+import type { Device } from "../../platform/phone/device.ts";
 import type { SecureStore } from "../../platform/stores/secure-store.ts";
-import type { PreferenceStore } from "../preference-store.ts";
+import type { PreferenceStore } from "../storage/preference-store.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
 

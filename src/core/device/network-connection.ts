@@ -1,7 +1,8 @@
-import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
+import { hasNetworkConnection, type Connectivity } from "../../platform/phone/connectivity.ts";
 import { makeNetworkException } from "../app-exception.ts";
 import { translateKey } from "../language/translations.ts";
 import { print } from "../print.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 
 const checks = 4;
 
@@ -15,7 +16,7 @@ export async function requireNetwork(connectivity: Connectivity, { message, sign
       throw makeNetworkException(message ?? translateKey("A00161"), "NETWORK_NOT_CONNECTED", { detail: "网络未连接" });
     }
     print("网络未连接，等待1秒后重新检查");
-    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await pause(1000);
     signal?.throwIfAborted();
   }
 }

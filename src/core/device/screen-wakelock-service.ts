@@ -1,4 +1,4 @@
-import type { System } from "../../platform/system.ts";
+import type { System } from "../../platform/phone/system.ts";
 
 /** Keeps the screen on while the app is used: a dark phone is a silent one. */
 export class ScreenWakelockService {

@@ -3,13 +3,15 @@ import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
 import type { AppEventBusService } from "./app-event-bus-service.ts";
 import type { DomainEvent } from "./app-event.ts";
+import { InTurn } from "../../platform/waiting/in-turn.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 
 const pauseBetweenUploads = 1000;
 
 /** Sends what the user did to the cloud service, one event after the other. One that can't be sent is dropped. */
 export class DomainEventUploadService {
   private isStarted = false;
-  private queue: Promise<void> = Promise.resolve();
+  private readonly uploads = new InTurn();
 
   constructor(
     private readonly bus: AppEventBusService,
@@ -23,10 +25,12 @@ export class DomainEventUploadService {
     }
     this.isStarted = true;
     this.bus.eventsOfType("domain", (event) => {
-      this.queue = this.queue
-        .then(() => this.upload(event))
-        .catch((error: unknown) => print(() => `DomainEventUploadService: 上报失败 ${event.name}: ${printed(error)}`))
-        .then(() => new Promise((resolve) => setTimeout(resolve, pauseBetweenUploads)));
+      void this.uploads.do(async () => {
+        await this.upload(event).catch((error: unknown) =>
+          print(() => `DomainEventUploadService: 上报失败 ${event.name}: ${printed(error)}`),
+        );
+        await pause(pauseBetweenUploads);
+      });
     });
     print("DomainEventUploadService: 已启动 DomainEvent 订阅");
   }

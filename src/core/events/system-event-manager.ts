@@ -1,5 +1,5 @@
 import type { AudioDevice, AudioSession } from "../../platform/sound/audio-session.ts";
-import type { LifecycleState, System } from "../../platform/system.ts";
+import type { LifecycleState, System } from "../../platform/phone/system.ts";
 import { print } from "../print.ts";
 import { printed, printedReal } from "../printed-form.ts";
 import { TechnicalEvent, type EventData } from "./app-event.ts";

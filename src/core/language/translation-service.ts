@@ -1,4 +1,4 @@
-import type { Assets } from "../../platform/assets.ts";
+import type { Assets } from "../../platform/phone/assets.ts";
 import { print } from "../print.ts";
 import { setTranslations, type TranslationTable } from "./translations.ts";
 

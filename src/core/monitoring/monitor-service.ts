@@ -1,6 +1,6 @@
 import type { Channels } from "../../platform/channels.ts";
-import type { MonitorKit, MonitorKitConfiguration } from "../../platform/monitor-kit.ts";
-import { signedInUserId, type AuthStates } from "../auth-states.ts";
+import type { MonitorKit, MonitorKitConfiguration } from "../../platform/phone/monitor-kit.ts";
+import { signedInUserId, type AuthStates } from "../user/auth-states.ts";
 import type { DeviceService } from "../device/device-service.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";

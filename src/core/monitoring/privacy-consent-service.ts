@@ -1,4 +1,4 @@
-import type { PreferenceStore } from "../preference-store.ts";
+import type { PreferenceStore } from "../storage/preference-store.ts";
 import { print } from "../print.ts";
 
 const consentKey = "privacy_consent_agreed";

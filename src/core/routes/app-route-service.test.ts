@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import type { PhoneOptions } from "../../platform/simulated/phone-options.ts";
-import type { SignInState } from "../auth-states.ts";
+import type { SignInState } from "../user/auth-states.ts";
 import { AppRouteRegistry } from "./app-route-registry.ts";
 import { AppRouteService } from "./app-route-service.ts";
 import { appRouteTarget, type AppRouteTarget } from "./app-route-target.ts";

@@ -1,8 +1,8 @@
 import { MissingPluginError, type Channels } from "../../platform/channels.ts";
-import type { AuthStates } from "../auth-states.ts";
+import type { AuthStates } from "../user/auth-states.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
-import type { UserSpeech } from "../user-speech.ts";
+import type { UserSpeech } from "../user/user-speech.ts";
 import type { AppRouteRegistry } from "./app-route-registry.ts";
 import { printAppRouteTarget, type AppRouteTarget } from "./app-route-target.ts";
 import { parseDeepLink, readQuickAction, type OutsideEntry } from "./outside-entries.ts";

@@ -1,4 +1,4 @@
-import type { MotionSample, MotionSensors } from "../../platform/motion-sensors.ts";
+import type { MotionSample, MotionSensors } from "../../platform/phone/motion-sensors.ts";
 
 const gravity = 9.80665;
 const samplingPeriod = 200;

@@ -1,4 +1,4 @@
-import type { MotionSensors } from "../../platform/motion-sensors.ts";
+import type { MotionSensors } from "../../platform/phone/motion-sensors.ts";
 import type { Shown } from "../shown.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { PlatformError, type MethodChannels } from "../../platform/channels.ts";
-import type { MotionSample } from "../../platform/motion-sensors.ts";
+import type { MotionSample } from "../../platform/phone/motion-sensors.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { AppInFront } from "../app-in-front.ts";
 import { ShakeShortcutTriggerService } from "./shake-shortcut-trigger-service.ts";

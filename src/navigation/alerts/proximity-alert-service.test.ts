@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { Metres } from "../guidance/way/way-for-tests.ts";
-import { createWalkWithAlerts, target } from "./walk-with-alerts.ts";
+import type { Metres } from "../guidance/way/test-way.ts";
+import { createWalkWithAlerts, target } from "./test-alerts.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -1,6 +1,6 @@
-import { signedInUserId, type AuthStates } from "../../core/auth-states.ts";
+import { signedInUserId, type AuthStates } from "../../core/user/auth-states.ts";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";

@@ -2,7 +2,7 @@ import type { Announcer } from "../../core/announcer.ts";
 import { Bloc, type Work } from "../../core/bloc.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { withTimeLimit } from "../../platform/time-limit.ts";
+import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { BarometerService } from "../../positioning/floors/barometer-service.ts";
 import type { BuildingDataService } from "../../positioning/floors/building-data-service.ts";

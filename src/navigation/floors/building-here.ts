@@ -1,5 +1,5 @@
 import { print } from "../../core/print.ts";
-import { TimeLimitError, withTimeLimit } from "../../platform/time-limit.ts";
+import { TimeLimitError, withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import { nearestBuilding, type Building } from "../../positioning/floors/building.ts";
 import { effectivePoint } from "../../positioning/map-sdk/location-data.ts";

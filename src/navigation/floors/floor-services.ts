@@ -1,4 +1,4 @@
-import { authStatesKey } from "../../core/auth-states.ts";
+import { authStatesKey } from "../../core/user/auth-states.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { AmapNativeService } from "../../positioning/amap-native-service.ts";

@@ -1,4 +1,4 @@
-import { UserData } from "../../core/user-data.ts";
+import { UserData } from "../../core/user/user-data.ts";
 import { deleteFloorFiles } from "../../positioning/floors/delete-floor-files.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../../ui/modules/feature-module.ts";
 import { AddElevatorScreen } from "./add-elevator-screen.tsx";

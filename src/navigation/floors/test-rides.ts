@@ -1,4 +1,4 @@
-import type { MotionSample, MotionSensors } from "../../platform/motion-sensors.ts";
+import type { MotionSample, MotionSensors } from "../../platform/phone/motion-sensors.ts";
 import { gaussian } from "../../platform/simulated/lift/gaussian.ts";
 import { LiftLeg, liftKinds, type LiftKind } from "../../platform/simulated/lift/lift-leg.ts";
 import { SimulatedAir } from "../../platform/simulated/lift/simulated-air.ts";

@@ -10,7 +10,7 @@ import { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
 import { JourneyBloc, type JourneyServices } from "./journey-bloc.ts";
 import { JourneyTurns } from "./journey-turns.ts";
-import { PlayedEngine } from "./played-engine.ts";
+import { PlayedEngine } from "./test-engine.ts";
 
 const here = { latitude: 31.2, longitude: 120.125 };
 const leg = { type: "walking", distance: 800, duration: 660, position: "only", steps: [], polyline: [here] } as const;

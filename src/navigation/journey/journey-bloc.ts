@@ -3,7 +3,7 @@ import type { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { whileShown, type Shown } from "../../core/shown.ts";
-import type { UserSpeech } from "../../core/user-speech.ts";
+import type { UserSpeech } from "../../core/user/user-speech.ts";
 import type { ArrivalDirectionGuide } from "../guidance/arrival/arrival-direction-guide.ts";
 import type { GuidanceCommand } from "../guidance/commands/guidance-command.ts";
 import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";

@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { withTimeLimit } from "../../platform/time-limit.ts";
+import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import type { LocationProvider } from "../../positioning/location-provider.ts";
 
 /** Nobody waits longer for the end of a journey. */

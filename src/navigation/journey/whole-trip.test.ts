@@ -8,7 +8,7 @@ import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
 import { createTestSpeech } from "../../speech/output/test-speech.ts";
 import { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import { ArrivalDirectionGuide } from "../guidance/arrival/arrival-direction-guide.ts";
-import { LedWalk } from "../guidance/engine/led-walk-for-tests.ts";
+import { LedWalk } from "../guidance/engine/test-led-walk.ts";
 import type { Journey, Segment, WalkingPurpose } from "../guidance/journey/journey.ts";
 import { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";

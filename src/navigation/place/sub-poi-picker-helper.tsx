@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { withTimeLimit } from "../../platform/time-limit.ts";
+import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import type { PoiResult, SubPoi } from "../../positioning/map-sdk/poi-result.ts";
 import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { ModalRoute } from "../../ui/dialogs/modal-route.tsx";

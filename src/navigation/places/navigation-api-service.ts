@@ -9,7 +9,7 @@ import {
 } from "../../core/cloud/service-answer.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { withTimeLimit } from "../../platform/time-limit.ts";
+import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import { isSdkMap, type SdkMap } from "../../positioning/map-sdk/map-fields.ts";

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { AuthStates, SignInState } from "../../core/auth-states.ts";
+import type { AuthStates, SignInState } from "../../core/user/auth-states.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import { StorageFullError } from "../../platform/stores/storage-troubles.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
@@ -7,7 +7,7 @@ import type { Files } from "../../platform/stores/files.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { newFavorite, placeOfFavorite, type FavoritePlace } from "./favorite-place.ts";
 import { NavigationDataService } from "./navigation-data-service.ts";
-import { randomFrom } from "./random-for-tests.ts";
+import { randomFrom } from "./test-random.ts";
 import { historyItemOf, type SearchHistoryItem } from "./search-history-item.ts";
 
 /** Who has signed in. */

@@ -1,8 +1,8 @@
-import type { AuthStates } from "../../core/auth-states.ts";
+import type { AuthStates } from "../../core/user/auth-states.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { userFolder } from "../../core/user-folder.ts";
-import { UserList } from "../../core/user-list.ts";
+import { userFolder } from "../../core/user/user-folder.ts";
+import { UserList } from "../../core/user/user-list.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import { StorageFullError } from "../../platform/stores/storage-troubles.ts";

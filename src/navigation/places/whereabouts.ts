@@ -2,7 +2,7 @@ import type { AmapNativeService } from "../../positioning/amap-native-service.ts
 import { isOfNow } from "../../positioning/counts-as-here.ts";
 import type { LocationProvider } from "../../positioning/location-provider.ts";
 import { effectivePoint, type LocationData } from "../../positioning/map-sdk/location-data.ts";
-import { withTimeLimit } from "../../platform/time-limit.ts";
+import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
 
 const fixLimit = 10_000;
 

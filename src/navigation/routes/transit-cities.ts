@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { withTimeLimit } from "../../platform/time-limit.ts";
+import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
 

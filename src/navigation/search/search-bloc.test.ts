@@ -6,7 +6,7 @@ import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
-import { randomFrom } from "../places/random-for-tests.ts";
+import { randomFrom } from "../places/test-random.ts";
 import type { VisitedPlace } from "../places/search-history-item.ts";
 import { Whereabouts } from "../places/whereabouts.ts";
 import { SearchBloc } from "./search-bloc.ts";

@@ -2,7 +2,7 @@ import { Bloc, type Lane, type Work } from "../../core/bloc.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
-import { withTimeLimit } from "../../platform/time-limit.ts";
+import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import { failedSearch, type AmapNativeService } from "../../positioning/amap-native-service.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";

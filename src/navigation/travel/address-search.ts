@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { printed, printedReal } from "../../core/printed-form.ts";
-import { withTimeLimit } from "../../platform/time-limit.ts";
+import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import { addressReach, pointOf } from "../../positioning/known-address.ts";

@@ -1,6 +1,6 @@
 import type { Shown } from "../../core/shown.ts";
-import type { UserSpeech } from "../../core/user-speech.ts";
-import type { ScreenReader } from "../../platform/screen-reader.ts";
+import type { UserSpeech } from "../../core/user/user-speech.ts";
+import type { ScreenReader } from "../../platform/phone/screen-reader.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import { addressReach, pointOf } from "../../positioning/known-address.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";

@@ -3,7 +3,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { whileShown, type Shown } from "../../core/shown.ts";
 import type { Channels } from "../../platform/channels.ts";
-import type { MotionSensors } from "../../platform/motion-sensors.ts";
+import type { MotionSensors } from "../../platform/phone/motion-sensors.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { CustomPositioningController } from "../../positioning/fusion/custom-positioning-controller.ts";
 import type { LocationProvider } from "../../positioning/location-provider.ts";

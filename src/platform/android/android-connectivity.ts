@@ -1,4 +1,4 @@
-import type { ConnectionKind, Connectivity } from "../connectivity.ts";
+import type { ConnectionKind, Connectivity } from "../phone/connectivity.ts";
 import { Listeners } from "../listeners.ts";
 import type { Host } from "./host.ts";
 

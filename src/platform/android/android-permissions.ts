@@ -1,4 +1,4 @@
-import type { Permissions, PermissionStatus } from "../permissions.ts";
+import type { Permissions, PermissionStatus } from "../phone/permissions.ts";
 import type { Host } from "./host.ts";
 
 export function androidPermissions(host: Host): Permissions {

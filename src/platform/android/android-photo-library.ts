@@ -1,5 +1,5 @@
-import type { LibraryPhoto, PhotoLibrary } from "../photo-library.ts";
-import type { SystemQuestions } from "../system-questions.ts";
+import type { LibraryPhoto, PhotoLibrary } from "../phone/photo-library.ts";
+import type { SystemQuestions } from "../phone/system-questions.ts";
 import { fetchHostFile, type HostFile } from "./host-files.ts";
 import type { Host } from "./host.ts";
 

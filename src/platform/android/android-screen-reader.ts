@@ -1,6 +1,6 @@
 import type { MethodChannels } from "../channels.ts";
 import { Listeners } from "../listeners.ts";
-import type { ScreenReader } from "../screen-reader.ts";
+import type { ScreenReader } from "../phone/screen-reader.ts";
 
 type State = { readonly talkBackEnabled: boolean; readonly thirdPartyScreenReaderEnabled: boolean };
 

@@ -1,5 +1,5 @@
 import { Listeners } from "../listeners.ts";
-import type { SharedMedia, SharedMediaItem } from "../shared-media.ts";
+import type { SharedMedia, SharedMediaItem } from "../phone/shared-media.ts";
 import type { Files } from "../stores/files.ts";
 import { fetchHostFile, type HostFile } from "./host-files.ts";
 import type { Host } from "./host.ts";

@@ -1,4 +1,4 @@
-import type { ConnectionKind, Connectivity } from "../connectivity.ts";
+import type { ConnectionKind, Connectivity } from "../phone/connectivity.ts";
 
 export class BrowserConnectivity implements Connectivity {
   /** A browser knows only whether there is a network: one counts as Wi-Fi. */

@@ -1,4 +1,4 @@
-import type { Device, DeviceInformation } from "../device.ts";
+import type { Device, DeviceInformation } from "../phone/device.ts";
 
 type UserAgentData = { getHighEntropyValues(hints: string[]): Promise<{ model?: string; platformVersion?: string }> };
 

@@ -1,5 +1,5 @@
-import type { Links } from "../links.ts";
-import type { System } from "../system.ts";
+import type { Links } from "../phone/links.ts";
+import type { System } from "../phone/system.ts";
 
 /** Another app comes to the front within this time, in milliseconds, or there is none. */
 const leavingLimit = 1000;

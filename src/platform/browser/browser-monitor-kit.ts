@@ -1,4 +1,4 @@
-import type { MonitorKit, MonitorKitConfiguration } from "../monitor-kit.ts";
+import type { MonitorKit, MonitorKitConfiguration } from "../phone/monitor-kit.ts";
 
 /** Starts the interface. No report leaves the device: there is no service that takes them. */
 export class BrowserMonitorKit implements MonitorKit {

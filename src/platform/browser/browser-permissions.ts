@@ -1,4 +1,4 @@
-import type { Permissions, PermissionStatus, PermissionType } from "../permissions.ts";
+import type { Permissions, PermissionStatus, PermissionType } from "../phone/permissions.ts";
 
 const queryNames: Partial<Record<PermissionType, string>> = {
   microphone: "microphone",

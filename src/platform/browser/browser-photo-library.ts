@@ -1,5 +1,5 @@
-import type { PhotoLibrary } from "../photo-library.ts";
-import type { SystemQuestions } from "../system-questions.ts";
+import type { PhotoLibrary } from "../phone/photo-library.ts";
+import type { SystemQuestions } from "../phone/system-questions.ts";
 
 /** The browser's own file chooser. */
 export class BrowserPhotoLibrary implements PhotoLibrary {

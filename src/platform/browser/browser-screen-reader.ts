@@ -1,4 +1,4 @@
-import type { ScreenReader } from "../screen-reader.ts";
+import type { ScreenReader } from "../phone/screen-reader.ts";
 
 const key = "screenReader";
 

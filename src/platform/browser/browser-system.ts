@@ -1,6 +1,6 @@
 import { Listeners } from "../listeners.ts";
-import { SystemQuestions } from "../system-questions.ts";
-import type { LifecycleState, System } from "../system.ts";
+import { SystemQuestions } from "../phone/system-questions.ts";
+import type { LifecycleState, System } from "../phone/system.ts";
 
 type VirtualKeyboard = EventTarget & { readonly boundingRect: DOMRect };
 /** It lies over the page, as index.html asks: the browser moves nothing and tells how much is covered. */

@@ -1,4 +1,4 @@
-import type { Assets } from "../assets.ts";
+import type { Assets } from "../phone/assets.ts";
 
 /** The app's own files, served beside the page. */
 export class WebAssets implements Assets {

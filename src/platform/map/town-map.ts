@@ -1,4 +1,4 @@
-import type { Assets } from "../assets.ts";
+import type { Assets } from "../phone/assets.ts";
 import { mapWorker } from "./engine/map-worker.ts";
 
 /**

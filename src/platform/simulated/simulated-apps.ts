@@ -1,7 +1,7 @@
-import type { AppReview } from "../app-review.ts";
+import type { AppReview } from "../phone/app-review.ts";
 import type { MethodChannels } from "../channels.ts";
-import type { Device } from "../device.ts";
-import type { Links } from "../links.ts";
+import type { Device } from "../phone/device.ts";
+import type { Links } from "../phone/links.ts";
 
 /** Other apps that may be on the phone, by the scheme of the addresses that they take. */
 export const otherApps = {

@@ -1,7 +1,7 @@
 import { browserCameraMedia, type CameraMedia } from "../browser/camera/camera-media.ts";
 import { cameraAccessDenied, type CameraDescription, type CameraOptions } from "../camera.ts";
 import { PlatformError } from "../channels.ts";
-import type { Permissions } from "../permissions.ts";
+import type { Permissions } from "../phone/permissions.ts";
 import type { CameraFilm } from "./camera/camera-films.ts";
 import { FilmTrack } from "./camera/film-track.ts";
 import { firstTableView } from "./camera/sheet-on-table.ts";

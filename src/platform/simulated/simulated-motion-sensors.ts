@@ -1,7 +1,7 @@
 import { gaussian } from "./lift/gaussian.ts";
 import { SimulatedAir } from "./lift/simulated-air.ts";
 import { SimulatedLift } from "./lift/simulated-lift.ts";
-import type { MotionSample, MotionSensors, PressureSample } from "../motion-sensors.ts";
+import type { MotionSample, MotionSensors, PressureSample } from "../phone/motion-sensors.ts";
 
 export type Vector = { x: number; y: number; z: number };
 

@@ -1,4 +1,4 @@
-import type { ConnectionKind, Connectivity } from "../connectivity.ts";
+import type { ConnectionKind, Connectivity } from "../phone/connectivity.ts";
 import { Listeners } from "../listeners.ts";
 
 /** A network that can be taken away, also in the middle of an answer. */

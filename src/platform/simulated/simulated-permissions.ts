@@ -1,4 +1,4 @@
-import type { Permissions, PermissionStatus, PermissionType } from "../permissions.ts";
+import type { Permissions, PermissionStatus, PermissionType } from "../phone/permissions.ts";
 
 /** Says yes when asked, until the phone's owner decides otherwise. */
 export class SimulatedPermissions implements Permissions {

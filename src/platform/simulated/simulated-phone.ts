@@ -7,7 +7,7 @@ import type { Fix } from "../map/sdk/position-source.ts";
 import { openTownMap } from "../map/town-map.ts";
 import type { MapViews } from "../map/view/map-views.ts";
 import { WalkingPhone } from "../map/walk/walking-phone.ts";
-import type { PermissionStatus, PermissionType } from "../permissions.ts";
+import type { PermissionStatus, PermissionType } from "../phone/permissions.ts";
 import type { Platform } from "../platform.ts";
 import type { PreferenceValue } from "../stores/preferences.ts";
 import type { DeskTools } from "./desk-tools.ts";

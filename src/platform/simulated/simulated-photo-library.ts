@@ -1,6 +1,6 @@
 import { imageSaverChannel, type ImageToSave } from "../browser/image-saver-channel.ts";
 import type { MethodChannels } from "../channels.ts";
-import type { LibraryPhoto, PhotoLibrary } from "../photo-library.ts";
+import type { LibraryPhoto, PhotoLibrary } from "../phone/photo-library.ts";
 
 /** The phone's own photos: what apps have saved, and what the desk has put there. */
 export class SimulatedPhotoLibrary implements PhotoLibrary {

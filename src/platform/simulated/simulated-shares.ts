@@ -1,6 +1,6 @@
 import type { Files } from "../stores/files.ts";
 import { Listeners } from "../listeners.ts";
-import type { SharedMedia, SharedMediaItem } from "../shared-media.ts";
+import type { SharedMedia, SharedMediaItem } from "../phone/shared-media.ts";
 
 const typeOf = ({ type }: Blob) => (["image", "video"] as const).find((kind) => type.startsWith(`${kind}/`)) ?? "file";
 

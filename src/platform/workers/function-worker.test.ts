@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test } from "vitest";
 import { FunctionWorker } from "./function-worker.ts";
-import type { OddFunctions } from "./odd-functions.worker.ts";
+import type { OddFunctions } from "./test-functions.worker.ts";
 
 function start(idleLimit?: number) {
   let started = 0;
   const open = () => {
     started++;
-    return new Worker(new URL("./odd-functions.worker.ts", import.meta.url), { type: "module" });
+    return new Worker(new URL("./test-functions.worker.ts", import.meta.url), { type: "module" });
   };
   const worker = new FunctionWorker<OddFunctions>("The odd worker", open, {
     limit: 20_000,

@@ -1,4 +1,4 @@
-import { TimeLimitError } from "../time-limit.ts";
+import { TimeLimitError } from "../waiting/time-limit.ts";
 import type { FunctionAnswer, FunctionCall, HandedOver, WorkerFunctions, WorkerNews } from "./serve-functions.ts";
 
 type Answer<T> = Awaited<T> extends HandedOver<infer Value> ? Value : Awaited<T>;

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import type { AuthStates, SignInState } from "../../core/auth-states.ts";
+import type { AuthStates, SignInState } from "../../core/user/auth-states.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import type { Files } from "../../platform/stores/files.ts";

@@ -1,12 +1,13 @@
-import type { AuthStates } from "../../core/auth-states.ts";
+import type { AuthStates } from "../../core/user/auth-states.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { UserList } from "../../core/user-list.ts";
+import { UserList } from "../../core/user/user-list.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import { buildingFromJson, type Building } from "./building.ts";
 import { floorFolder } from "./delete-floor-files.ts";
 import { floorCalibrationFromJson, type FloorCalibration } from "./floor-calibration.ts";
+import { InTurn } from "../../platform/waiting/in-turn.ts";
 
 type BuildingChange = Partial<Pick<Building, "name" | "lastVisitedAt" | "lastTargetLabel">>;
 
@@ -20,7 +21,7 @@ export class BuildingDataService {
   private readonly buildings: UserList<Building>;
   private readonly calibrations: UserList<FloorCalibration>;
   private readonly userListeners = new Listeners<void>();
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly turns = new InTurn();
   private userId: string | undefined;
 
   constructor(
@@ -135,9 +136,7 @@ export class BuildingDataService {
   /** Whose folder it is counts when the work is asked for, not when its turn comes. */
   private inTurn<T>(work: (folder: string) => Promise<T>): Promise<T> {
     const userId = this.currentUserId;
-    const turn = this.last.then(() => work(floorFolder(this.files, userId)));
-    this.last = turn.catch(() => {});
-    return turn;
+    return this.turns.do(() => work(floorFolder(this.files, userId)));
   }
 
   private get currentUserId() {

@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import { userFolder } from "../../core/user-folder.ts";
+import { userFolder } from "../../core/user/user-folder.ts";
 import type { Files } from "../../platform/stores/files.ts";
 
 /** Where a user's lifts and floors lie. */

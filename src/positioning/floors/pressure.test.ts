@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Listeners } from "../../platform/listeners.ts";
-import type { PressureSample } from "../../platform/motion-sensors.ts";
+import type { PressureSample } from "../../platform/phone/motion-sensors.ts";
 import { BarometerService } from "./barometer-service.ts";
 import { ElevatorDetectionService } from "./elevator-detection-service.ts";
 import { FloorCalculationService } from "./floor-calculation-service.ts";

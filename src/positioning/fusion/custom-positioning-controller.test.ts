@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Listeners } from "../../platform/listeners.ts";
 import type { LocationData } from "../map-sdk/location-data.ts";
 import { CustomPositioningController } from "./custom-positioning-controller.ts";
-import { CarriedPhone } from "./sensors-for-tests.ts";
+import { CarriedPhone } from "./test-sensors.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

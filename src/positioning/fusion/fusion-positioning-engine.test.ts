@@ -5,7 +5,7 @@ import { distanceTo, normalizeAngle } from "../distance-and-bearing.ts";
 import type { LocationData } from "../map-sdk/location-data.ts";
 import { FusionPositioningEngine } from "./fusion-positioning-engine.ts";
 import { HeadingFusion } from "./heading-fusion.ts";
-import { CarriedPhone } from "./sensors-for-tests.ts";
+import { CarriedPhone } from "./test-sensors.ts";
 
 const metre = 1 / 111_320;
 const start = { latitude: 31.2, longitude: 120.12 };

@@ -1,7 +1,7 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { Listeners } from "../../platform/listeners.ts";
-import type { MotionSensors } from "../../platform/motion-sensors.ts";
+import type { MotionSensors } from "../../platform/phone/motion-sensors.ts";
 import type { AmapNativeService } from "../amap-native-service.ts";
 import type { LocationProvider } from "../location-provider.ts";
 import type { LocationData } from "../map-sdk/location-data.ts";

@@ -1,7 +1,7 @@
 import { print } from "../../core/print.ts";
 import { printedReal } from "../../core/printed-form.ts";
 import { Listeners } from "../../platform/listeners.ts";
-import type { MotionSample, MotionSensors } from "../../platform/motion-sensors.ts";
+import type { MotionSample, MotionSensors } from "../../platform/phone/motion-sensors.ts";
 import { normalizeAngle } from "../distance-and-bearing.ts";
 import { sensorPeriod } from "./step-detector.ts";
 

@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { Listeners } from "../../platform/listeners.ts";
-import type { MotionSample, MotionSensors } from "../../platform/motion-sensors.ts";
+import type { MotionSample, MotionSensors } from "../../platform/phone/motion-sensors.ts";
 
 /** How hard a step shook the phone, in m/s², gravity included. */
 export type StepEvent = { readonly peak: number; readonly valley: number };

@@ -12,6 +12,7 @@ import { SpeechEngineSetup } from "./speech-engine-setup.ts";
 import { SpeechPlayer } from "./speech-player.ts";
 import { followSystemEvents } from "./speech-system-events.ts";
 import { speechUtterance } from "./speech-utterance.ts";
+import { InTurn } from "../../platform/waiting/in-turn.ts";
 
 /** `fallsBack`: the phone's own engine may take the place of one that fails. */
 type SetUpOptions = { skipEngineVerification?: boolean; fallsBack?: boolean };
@@ -30,7 +31,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
   private instanceCount = 0;
   private isInitialized = false;
   private initializing?: Promise<void>;
-  private lastChange: Promise<unknown> = Promise.resolve();
+  private readonly changes = new InTurn();
   private changeCount = 0;
   /** Of the engine, to whoever tries voices. */
   private loan: object | undefined;
@@ -203,8 +204,10 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
 
   /** Changes of the engine follow one another, and nothing is spoken meanwhile. */
   private changeEngine(work: () => Promise<void>) {
-    const turn = this.lastChange.then(() => this.initializing?.catch(() => {})).then(work);
-    this.lastChange = turn.catch(() => {});
+    const turn = this.changes.do(async () => {
+      await this.initializing?.catch(() => {});
+      await work();
+    });
     return this.player.whileHeld(() => turn);
   }
 

@@ -2,7 +2,7 @@ import { AppException, makeDeviceException } from "../../core/app-exception.ts";
 import type { VoiceConfig } from "../../core/configuration/voice-config.ts";
 import { print } from "../../core/print.ts";
 import { printed, printedReal } from "../../core/printed-form.ts";
-import { TimeLimitError } from "../../platform/time-limit.ts";
+import { TimeLimitError } from "../../platform/waiting/time-limit.ts";
 import type { InstalledEngines } from "./voices/installed-engines.ts";
 import type { TtsPlugin } from "./tts-plugin.ts";
 

@@ -2,7 +2,7 @@ import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { defaultVoiceConfig, type VoiceConfig } from "../../core/configuration/voice-config.ts";
 import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { SystemEventManager } from "../../core/events/system-event-manager.ts";
-import { PreferenceStore } from "../../core/preference-store.ts";
+import { PreferenceStore } from "../../core/storage/preference-store.ts";
 import type { MethodChannels } from "../../platform/channels.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { AudioSessionCoordinator } from "../input/audio-session-coordinator.ts";

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { MethodChannels } from "../../platform/channels.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
-import { showPages } from "../pages/show-pages.tsx";
+import { showPages } from "../pages/test-pages.tsx";
 import { NativeMapOperations } from "./native-map-operations.ts";
 import { NativeMapView } from "./native-map-view.tsx";
 

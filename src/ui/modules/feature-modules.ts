@@ -1,4 +1,4 @@
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { FeatureModule, FeatureParts, FeatureSurroundings } from "./feature-module.ts";

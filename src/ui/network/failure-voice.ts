@@ -1,6 +1,6 @@
 import { translateKey } from "../../core/language/translations.ts";
-import type { UserSpeech } from "../../core/user-speech.ts";
-import type { ScreenReader } from "../../platform/screen-reader.ts";
+import type { UserSpeech } from "../../core/user/user-speech.ts";
+import type { ScreenReader } from "../../platform/phone/screen-reader.ts";
 import type { StackObserver } from "../pages/page-stack.ts";
 import { networkErrorRoute } from "./network-error-route.ts";
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { setTranslations } from "../../core/language/translations.ts";
-import { showPages } from "../pages/show-pages.tsx";
+import { showPages } from "../pages/test-pages.tsx";
 import { NetworkOverlay } from "./network-overlay.tsx";
 
 test("the page comes back when the user has seen that the network is gone, and stays until it is gone again", async () => {

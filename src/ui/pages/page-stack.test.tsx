@@ -9,7 +9,7 @@ import { createPageTable } from "../modules/create-page-table.ts";
 import { featurePage, type FeatureSurroundings } from "../modules/feature-module.ts";
 import { FeatureModules } from "../modules/feature-modules.ts";
 import type { PageProps } from "./page-context.ts";
-import { showPages } from "./show-pages.tsx";
+import { showPages } from "./test-pages.tsx";
 
 const choiceRoute = pageRoute<{ title: string }, string>("/choice");
 

@@ -3,10 +3,10 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { pageRoute } from "../../core/page-route.ts";
 import { setTranslations } from "../../core/language/translations.ts";
-import { showPages } from "../pages/show-pages.tsx";
+import { showPages } from "../pages/test-pages.tsx";
 import { ShownPart } from "../../core/shown.ts";
 import { ShownProvider, useShown } from "../behaviours/use-shown.ts";
-import type { Permissions } from "../../platform/permissions.ts";
+import type { Permissions } from "../../platform/phone/permissions.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { CameraPermissionGate } from "./camera-permission-gate.tsx";
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { translateKey } from "../../core/language/translations.ts";
-import type { PermissionStatus } from "../../platform/permissions.ts";
+import type { PermissionStatus } from "../../platform/phone/permissions.ts";
 import { useArrivalAnnouncement } from "../behaviours/use-arrival-announcement.ts";
 import { useFocusRescue } from "../behaviours/use-focus-rescue.ts";
 import { useIsShown } from "../behaviours/use-shown.ts";

@@ -1,9 +1,9 @@
-import type { Device } from "../../platform/device.ts";
+import type { Device } from "../../platform/phone/device.ts";
 import type {
   Permissions,
   PermissionStatus,
   PermissionType as PlatformPermission,
-} from "../../platform/permissions.ts";
+} from "../../platform/phone/permissions.ts";
 import { permissionCatalogue, type PermissionType } from "./permission-catalogue.ts";
 
 /** Some of the photos are enough: the app shows those, and may always add new ones. */

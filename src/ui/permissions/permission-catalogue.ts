@@ -1,4 +1,4 @@
-import type { PermissionType as PlatformPermission } from "../../platform/permissions.ts";
+import type { PermissionType as PlatformPermission } from "../../platform/phone/permissions.ts";
 import type { IconName } from "../icons/icon-drawings.ts";
 
 export type PermissionType = "camera" | "microphone" | "photos" | "location" | "activityRecognition";

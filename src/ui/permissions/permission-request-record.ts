@@ -1,5 +1,5 @@
 import * as z from "zod/mini";
-import type { PreferenceStore } from "../../core/preference-store.ts";
+import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 

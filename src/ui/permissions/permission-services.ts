@@ -1,4 +1,4 @@
-import { PreferenceStore } from "../../core/preference-store.ts";
+import { PreferenceStore } from "../../core/storage/preference-store.ts";
 import type { ServiceRegistry } from "../../core/service-registry.ts";
 import type { Platform } from "../../platform/platform.ts";
 import { DevicePermissions } from "./device-permissions.ts";

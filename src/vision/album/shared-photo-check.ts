@@ -2,7 +2,7 @@ import type { TextKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { unreadableShare, type SharedPhotos } from "../../core/shared-photos.ts";
-import type { SharedMediaItem } from "../../platform/shared-media.ts";
+import type { SharedMediaItem } from "../../platform/phone/shared-media.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { ImageCompressHelper } from "../images/image-compress-helper.ts";
 import type { ImageFormatHelper } from "../images/image-format-helper.ts";

@@ -8,7 +8,7 @@ import { translateKey } from "../../core/language/translations.ts";
 import type { PageOpener } from "../../core/page-route.ts";
 import { print } from "../../core/print.ts";
 import { whileShown } from "../../core/shown.ts";
-import { hasNetworkConnection, type Connectivity } from "../../platform/connectivity.ts";
+import { hasNetworkConnection, type Connectivity } from "../../platform/phone/connectivity.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";

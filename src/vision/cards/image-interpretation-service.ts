@@ -6,7 +6,7 @@ import { AppException } from "../../core/app-exception.ts";
 import { requireNetwork } from "../../core/device/network-connection.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { Connectivity } from "../../platform/connectivity.ts";
+import type { Connectivity } from "../../platform/phone/connectivity.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import { ReplyLots } from "./reply-lots.ts";
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { documentsInPicture } from "./document-corners.ts";
-import { maskSheet, seeSheet } from "./obeying-hand.ts";
+import { maskSheet, seeSheet } from "./test-hand.ts";
 import { steadyCorners } from "./steady-corners.ts";
 
 const upright = { width: 1080, height: 1920 };

@@ -7,7 +7,7 @@ import {
   type DocumentPostureConfig,
 } from "./document-posture-detector.ts";
 import { quadOf } from "./document-quad.ts";
-import { obey, seededRandom, seeSheet } from "./obeying-hand.ts";
+import { obey, seededRandom, seeSheet } from "./test-hand.ts";
 
 const documents = new DocumentPostureDetector(documentPosture);
 

@@ -4,7 +4,7 @@ import { ImageSaverService } from "../../conversations/photos/image-saver-servic
 import { setTranslations } from "../../core/language/translations.ts";
 import { pageRoute } from "../../core/page-route.ts";
 import { createTestSpeech } from "../../speech/output/test-speech.ts";
-import { showPages } from "../../ui/pages/show-pages.tsx";
+import { showPages } from "../../ui/pages/test-pages.tsx";
 import { DocumentTextListScreen } from "./document-text-list-screen.tsx";
 import { documentTextList, plainTextList } from "./text-list-kind.ts";
 import { documentTextListRoute, textListRoute, type TextListArgs } from "./text-list-route.ts";

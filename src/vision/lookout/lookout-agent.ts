@@ -8,7 +8,7 @@ import type { Shown } from "../../core/shown.ts";
 import { requireNetwork } from "../../core/device/network-connection.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { Connectivity } from "../../platform/connectivity.ts";
+import type { Connectivity } from "../../platform/phone/connectivity.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { ImageWork } from "../images/image-work.ts";
 import { AgentBase } from "../../agents/agent-base.ts";

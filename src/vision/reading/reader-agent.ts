@@ -11,7 +11,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
 import type { CameraFrame } from "../../platform/camera.ts";
-import type { Connectivity } from "../../platform/connectivity.ts";
+import type { Connectivity } from "../../platform/phone/connectivity.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { CameraService } from "../camera/camera-service.ts";
 import type { AndroidDocumentDetector } from "../documents/android-document-detector.ts";

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { ShownPart } from "../../core/shown.ts";
 import type { FeatureSurroundings } from "../../ui/modules/feature-module.ts";
-import { showPages } from "../../ui/pages/show-pages.tsx";
+import { showPages } from "../../ui/pages/test-pages.tsx";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import { lateSubPage } from "./late-sub-page.tsx";
 

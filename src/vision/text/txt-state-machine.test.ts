@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { setTranslations } from "../../core/language/translations.ts";
-import type { MotionSensors } from "../../platform/motion-sensors.ts";
+import type { MotionSensors } from "../../platform/phone/motion-sensors.ts";
 import { MotionManager } from "../../positioning/motion-manager.ts";
 import { createTestSpeech } from "../../speech/output/test-speech.ts";
 import { SoundPlayer } from "../../speech/sounds/sound-player.ts";

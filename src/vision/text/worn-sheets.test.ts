@@ -5,7 +5,7 @@ import { provideTextEngine } from "./engine/text-engine-channel.ts";
 import { PaddleOcrPlugin } from "./paddle-ocr-plugin.ts";
 import { textSimilarity } from "./progressive-text-block-matcher.ts";
 import { inReadingOrder } from "./reading-order.ts";
-import { drawMedicineLeaflet, medicineLeaflet, photographWornSheet } from "./worn-sheets.ts";
+import { drawMedicineLeaflet, medicineLeaflet, photographWornSheet } from "./test-worn-sheets.ts";
 
 const numbersIn = (text: string) => text.match(/\d+/g) ?? [];
 

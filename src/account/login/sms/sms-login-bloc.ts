@@ -1,8 +1,8 @@
 import type { Announcer } from "../../../core/announcer.ts";
 import { Bloc } from "../../../core/bloc.ts";
 import type { PageOpener } from "../../../core/page-route.ts";
-import type { LoginFlags } from "../../../core/login-flags.ts";
-import type { System } from "../../../platform/system.ts";
+import type { LoginFlags } from "../../../core/user/login-flags.ts";
+import type { System } from "../../../platform/phone/system.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
 import { isValidMobile, otpVerifyErrorText, untilNextCode, wrongCode, type OtpButtonState } from "./otp-requests.ts";
 import type { SmsAuthProvider } from "./sms-auth-provider.ts";

@@ -6,8 +6,8 @@ import { createTestPhone } from "../../../platform/simulated/test-phone.ts";
 import { NetworkErrorPage } from "../../../ui/network/network-error-page.tsx";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
-import { showPages } from "../../../ui/pages/show-pages.tsx";
-import { startLogin } from "../login-fixture.ts";
+import { showPages } from "../../../ui/pages/test-pages.tsx";
+import { startLogin } from "../test-login.ts";
 import { smsLoginRoute, type SmsLoginResult } from "./sms-login-route.ts";
 import { SmsLoginScreen } from "./sms-login-screen.tsx";
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { Button, Input, TextField } from "react-aria-components";
-import type { LoginFlags } from "../../../core/login-flags.ts";
+import type { LoginFlags } from "../../../core/user/login-flags.ts";
 import { translateKey, translateListItem } from "../../../core/language/translations.ts";
 import { useAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";

@@ -4,6 +4,7 @@ import type { ConfigManager } from "../../../core/configuration/config-manager.t
 import { translateKey } from "../../../core/language/translations.ts";
 import type { Shown } from "../../../core/shown.ts";
 import type { DeviceSpeechSynthesizer } from "../../../speech/output/device-speech-synthesizer.ts";
+import { clamp } from "../../../platform/numbers/clamp.ts";
 
 export const slowest = 0.1;
 export const fastest = 1;
@@ -85,4 +86,4 @@ export class SpeechRateBloc extends Bloc<SpeechRateEvent, { readonly rate: numbe
 }
 
 /** In hundredths, as it is told. */
-const within = (rate: number) => Math.round(Math.min(fastest, Math.max(slowest, rate)) * 100) / 100;
+const within = (rate: number) => Math.round(clamp(rate, slowest, fastest) * 100) / 100;

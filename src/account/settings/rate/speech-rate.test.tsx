@@ -4,7 +4,7 @@ import { setTranslations } from "../../../core/language/translations.ts";
 import { ShownPart } from "../../../core/shown.ts";
 import { speechUtterance } from "../../../speech/output/speech-utterance.ts";
 import { createTestSpeech } from "../../../speech/output/test-speech.ts";
-import { showPages } from "../../../ui/pages/show-pages.tsx";
+import { showPages } from "../../../ui/pages/test-pages.tsx";
 import { SpeechRateBloc } from "./speech-rate-bloc.ts";
 import { SpeechRateSlider } from "./speech-rate-slider.tsx";
 

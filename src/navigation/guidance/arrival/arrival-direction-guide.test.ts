@@ -3,7 +3,7 @@ import { Listeners } from "../../../platform/listeners.ts";
 import type { Fix } from "../../../platform/map/sdk/position-source.ts";
 import { WalkingPhone } from "../../../platform/map/walk/walking-phone.ts";
 import { normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
-import { place, type Metres } from "../way/way-for-tests.ts";
+import { place, type Metres } from "../way/test-way.ts";
 import { ArrivalDirectionGuide, type ArrivalSenses } from "./arrival-direction-guide.ts";
 
 beforeEach(() => void vi.useFakeTimers());

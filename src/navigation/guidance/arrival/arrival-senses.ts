@@ -1,4 +1,4 @@
-import type { MotionSensors } from "../../../platform/motion-sensors.ts";
+import type { MotionSensors } from "../../../platform/phone/motion-sensors.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import type { CompassService } from "../../../positioning/compass-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";

@@ -1,4 +1,4 @@
-import type { MotionSensors } from "../../../platform/motion-sensors.ts";
+import type { MotionSensors } from "../../../platform/phone/motion-sensors.ts";
 
 /** In milliseconds. */
 const period = 50;

@@ -4,7 +4,7 @@ import { DomainEvent } from "../../../core/events/app-event.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import type { WalkNaviController } from "../../../platform/map/guide/walk-navi-controller.ts";
-import { withTimeLimit } from "../../../platform/time-limit.ts";
+import { withTimeLimit } from "../../../platform/waiting/time-limit.ts";
 import type { Repeat } from "../../../platform/workers/steady-timers.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";

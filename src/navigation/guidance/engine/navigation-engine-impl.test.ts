@@ -9,7 +9,7 @@ import type { Journey, Segment } from "../journey/journey.ts";
 import { describeWayCommand } from "../sentences/way-sentences.ts";
 import type { PlannerDebugEvent } from "../walk/planner-snapshot.ts";
 import { WayLine } from "../way/way-line.ts";
-import { journeyOf, LedWalk } from "./led-walk-for-tests.ts";
+import { journeyOf, LedWalk } from "./test-led-walk.ts";
 
 const map = new MapEngine((await (await fetch("/map/town.json")).json()) as MapFile);
 const at = (x: number, y: number) => map.projection.toLatLng([x, y]);

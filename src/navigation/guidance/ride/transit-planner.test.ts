@@ -3,7 +3,7 @@ import { defaultNavigationConfig, type NavigationConfig } from "../../../core/co
 import { distancesAlong, type Point, pointAt, Projection } from "../../../platform/map/engine/geometry.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
-import { randomFrom } from "../../places/random-for-tests.ts";
+import { randomFrom } from "../../places/test-random.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Segment } from "../journey/journey.ts";
 import type { TransitLineOption, TransitType } from "../journey/transit-info.ts";

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import { analyzeLinks } from "../way/analyze-links.ts";
 import type { SubLink } from "../way/sub-link.ts";
-import { goldenWay, linkOf } from "../way/way-for-tests.ts";
+import { goldenWay, linkOf } from "../way/test-way.ts";
 import { splitLink } from "../way/split-link.ts";
 import { normalizeSpokenNumbers } from "./chinese-numbers.ts";
 import * as journey from "./journey-sentences.ts";

@@ -3,7 +3,7 @@ import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import { describeWayCommand } from "../sentences/way-sentences.ts";
 import type { Step } from "../journey/step.ts";
 import { analyzeLinks } from "../way/analyze-links.ts";
-import { goldenWay, linkOf, stepOf } from "../way/way-for-tests.ts";
+import { goldenWay, linkOf, stepOf } from "../way/test-way.ts";
 import { ProgressReminders } from "./progress-reminders.ts";
 import { WayEvents } from "./way-events.ts";
 

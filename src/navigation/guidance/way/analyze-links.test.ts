@@ -3,7 +3,7 @@ import type { Step, StepAction } from "../journey/step.ts";
 import { analyzeLinks } from "./analyze-links.ts";
 import { linkFromJson } from "./link.ts";
 import { splitLink } from "./split-link.ts";
-import { goldenWay, linkOf, stepOf, type Metres } from "./way-for-tests.ts";
+import { goldenWay, linkOf, stepOf, type Metres } from "./test-way.ts";
 
 const piecesOf = (...steps: Step[]) => analyzeLinks(steps).subLinks;
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { analyseCrossingOrder } from "./crossing-order.ts";
-import { linkOf, type Metres } from "./way-for-tests.ts";
-import { stepOf } from "./way-for-tests.ts";
+import { linkOf, type Metres } from "./test-way.ts";
+import { stepOf } from "./test-way.ts";
 
 /** North to the lights, then over the street and to the right, or to the right and over the street. */
 const way = (over: Metres, on: Metres, hasTrafficLight = true) => {

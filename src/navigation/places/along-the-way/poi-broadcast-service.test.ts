@@ -5,7 +5,7 @@ import { repeatOnPage } from "../../../platform/workers/steady-timers.ts";
 import { isOfNow } from "../../../positioning/counts-as-here.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../../positioning/map-sdk/poi-result.ts";
-import { place, type Metres } from "../../guidance/way/way-for-tests.ts";
+import { place, type Metres } from "../../guidance/way/test-way.ts";
 import { PoiBroadcastService } from "./poi-broadcast-service.ts";
 import { poiTypePasses } from "./poi-categories.ts";
 

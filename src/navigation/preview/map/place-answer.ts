@@ -1,6 +1,6 @@
 import type { Shown } from "../../../core/shown.ts";
-import type { ScreenReader } from "../../../platform/screen-reader.ts";
-import { withTimeLimit } from "../../../platform/time-limit.ts";
+import type { ScreenReader } from "../../../platform/phone/screen-reader.ts";
+import { withTimeLimit } from "../../../platform/waiting/time-limit.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
 import { effectivePoint } from "../../../positioning/map-sdk/location-data.ts";

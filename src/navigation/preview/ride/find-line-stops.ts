@@ -1,6 +1,6 @@
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
-import { withTimeLimit } from "../../../platform/time-limit.ts";
+import { withTimeLimit } from "../../../platform/waiting/time-limit.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import { isSdkMap } from "../../../positioning/map-sdk/map-fields.ts";
 import type { StopInfo, TransitLineOption } from "../../guidance/journey/transit-info.ts";

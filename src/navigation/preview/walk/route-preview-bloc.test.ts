@@ -4,7 +4,7 @@ import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import { readRouteInfo } from "../../../positioning/map-sdk/route-info.ts";
 import { mapChannel, NativeMapOperations } from "../../../ui/map/native-map-operations.ts";
 import { journeyFromRouteInfo } from "../../guidance/journey/walking-journey.ts";
-import { goldenWay, place } from "../../guidance/way/way-for-tests.ts";
+import { goldenWay, place } from "../../guidance/way/test-way.ts";
 import { startItem, summaryItem } from "./preview-item.ts";
 import { RoutePreviewBloc } from "./route-preview-bloc.ts";
 

@@ -6,7 +6,7 @@ import type { LocationData } from "../../../positioning/map-sdk/location-data.ts
 import type { PoiResult } from "../../../positioning/map-sdk/poi-result.ts";
 import { readRouteInfo } from "../../../positioning/map-sdk/route-info.ts";
 import { NavigationApiService } from "../../places/navigation-api-service.ts";
-import { randomFrom } from "../../places/random-for-tests.ts";
+import { randomFrom } from "../../places/test-random.ts";
 import { Whereabouts } from "../../places/whereabouts.ts";
 import { transitStrategies, type TransitStrategy } from "../transit-route.ts";
 import { RouteConfirmBloc } from "./route-confirm-bloc.ts";

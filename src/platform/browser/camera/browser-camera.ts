@@ -10,9 +10,11 @@ import type {
 } from "../../camera.ts";
 import { PlatformError } from "../../channels.ts";
 import { Listeners } from "../../listeners.ts";
-import { withTimeLimit } from "../../time-limit.ts";
+import { withTimeLimit } from "../../waiting/time-limit.ts";
 import { stopTracks } from "./camera-media.ts";
 import { portraitSize } from "../../frames/portrait-crop.ts";
+import { clamp } from "../../numbers/clamp.ts";
+import { InTurn } from "../../waiting/in-turn.ts";
 
 /** No browser tells the lens's opening: most phones' main cameras have about this one. */
 const usualAperture = 1.8;
@@ -21,7 +23,7 @@ const firstPictureLimit = 8000;
 const photoLimit = 6000;
 const settingLimit = 3000;
 
-const clamp = (value: number, { min, max }: CameraRange) => Math.min(Math.max(value, min), max);
+const within = ({ min, max }: CameraRange, value: number) => clamp(value, min, max);
 
 /** One camera's track, with its settings as constraints. */
 export class BrowserCamera implements OpenCamera, NativeCamera {
@@ -31,7 +33,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
   private readonly lost = new Listeners<void>();
   private readonly watch: ReturnType<typeof setInterval>;
   private settings: CameraSettings = {};
-  private lastChange: Promise<void> = Promise.resolve();
+  private readonly changes = new InTurn();
   private flashMode: FlashMode = "auto";
   private imageCapture?: ImageCapture;
 
@@ -93,14 +95,12 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
 
   /** One after another, and always all settings: the track forgets what a call leaves out. */
   private apply(change: (settings: CameraSettings) => CameraSettings) {
-    const applied = this.lastChange.then(async () => {
+    return this.changes.do(async () => {
       const settings = change(this.settings);
       if (settings === this.settings) return;
       await withTimeLimit(this.track.applyConstraints({ advanced: [settings] }), settingLimit, "The camera's setting");
       this.settings = settings;
     });
-    this.lastChange = applied.catch(() => {});
-    return applied;
   }
 
   /** Webcams count from any number: their smallest zoom is the ordinary picture. */
@@ -115,7 +115,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
 
   async setZoomLevel(level: number) {
     const { zoom } = this.capabilities;
-    if (zoom) await this.apply((settings) => ({ ...settings, zoom: clamp(level * this.zoomUnit, zoom) }));
+    if (zoom) await this.apply((settings) => ({ ...settings, zoom: within(zoom, level * this.zoomUnit) }));
   }
 
   async exposureOffsetRange() {
@@ -126,7 +126,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     const range = this.capabilities.exposureCompensation;
     if (!range) throw new PlatformError("setExposureOffsetFailed", "This camera has no exposure compensation");
     const step = range.step || 1;
-    const exposureCompensation = clamp(Math.round(offset / step) * step, range);
+    const exposureCompensation = within(range, Math.round(offset / step) * step);
     await this.apply((settings) => ({ ...settings, exposureCompensation }));
     return exposureCompensation;
   }
@@ -167,9 +167,9 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     const { iso, exposureTime } = this.capabilities;
     const change: CameraSettings = {};
     if (options.controlAeMode === 0) change.exposureMode = "manual";
-    if (options.sensorSensitivity !== undefined && iso) change.iso = clamp(options.sensorSensitivity, iso);
+    if (options.sensorSensitivity !== undefined && iso) change.iso = within(iso, options.sensorSensitivity);
     if (options.sensorExposureTime !== undefined && exposureTime) {
-      change.exposureTime = clamp(options.sensorExposureTime / nanosecondsPerTimeUnit, exposureTime);
+      change.exposureTime = within(exposureTime, options.sensorExposureTime / nanosecondsPerTimeUnit);
     }
     try {
       await this.apply((settings) => ({ ...settings, ...change }));

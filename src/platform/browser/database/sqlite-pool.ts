@@ -1,5 +1,6 @@
 import sqlite3InitModule, { type SAHPoolUtil } from "@sqlite.org/sqlite-wasm";
 import { DatabasesInUseError } from "../../stores/databases.ts";
+import { pause } from "../../waiting/pause.ts";
 
 /** How long a page that has just been left may take to let go, in milliseconds. */
 const patience = 2000;
@@ -34,7 +35,7 @@ export class SqlitePool {
           // The lock of a page that has gone may be free a little before its files.
           const isHeld = error instanceof DOMException && error.name === "NoModificationAllowedError";
           if (!isHeld || performance.now() > deadline) throw error;
-          await new Promise((resolve) => setTimeout(resolve, 50));
+          await pause(50);
         }
       }
     } catch (error) {

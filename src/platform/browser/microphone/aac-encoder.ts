@@ -1,4 +1,4 @@
-import { TimeLimitError, withTimeLimit } from "../../time-limit.ts";
+import { TimeLimitError, withTimeLimit } from "../../waiting/time-limit.ts";
 import type { AacSettings, EncoderReply, EncoderRequest } from "./aac-encoder.worker.ts";
 
 /** Takes the samples of one recording and gives its file. */

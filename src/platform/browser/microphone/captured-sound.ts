@@ -1,4 +1,4 @@
-import { withTimeLimit } from "../../time-limit.ts";
+import { withTimeLimit } from "../../waiting/time-limit.ts";
 import recorderUrl from "./recorder.worklet.ts?worker&url";
 import type { SoundListener, SoundSettings, SoundSource } from "./sound-source.ts";
 

@@ -1,5 +1,5 @@
 import { Listeners } from "../../listeners.ts";
-import type { MotionSample, MotionSensors } from "../../motion-sensors.ts";
+import type { MotionSample, MotionSensors } from "../../phone/motion-sensors.ts";
 
 type Reading = { x: number | null; y: number | null; z: number | null } | null;
 

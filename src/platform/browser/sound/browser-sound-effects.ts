@@ -1,4 +1,4 @@
-import type { Assets } from "../../assets.ts";
+import type { Assets } from "../../phone/assets.ts";
 import { PlatformError } from "../../channels.ts";
 import { Listeners } from "../../listeners.ts";
 import type { SoundEffect, SoundEffects } from "../../sound/sound-effects.ts";

@@ -1,4 +1,5 @@
 import type { Speaker, SpeakerVoice, SpeechReport, SpeechSettings } from "./speech-engine-channel.ts";
+import { pause } from "../../waiting/pause.ts";
 
 export const browserSpeechEngines = [{ name: "browser.speech", label: "浏览器语音引擎", isDefault: true }];
 
@@ -17,7 +18,7 @@ export class BrowserSpeech implements Speaker {
   /** Some browsers deliver their voices late and some never tell that they have. */
   private async waitForVoices() {
     for (let waited = 0; this.voicesNow().length === 0 && waited < voicesLimit; waited += 100) {
-      await new Promise((resolve) => setTimeout(resolve, 100));
+      await pause(100);
     }
   }
 

@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { MapEngine } from "../engine/map-engine.ts";
 import type { MapFile } from "../engine/map-file.ts";
 import type { WalkingPhone } from "../walk/walking-phone.ts";
-import { faultsIn, randomFrom, type Report, reportsNamed, someSpot, walkThrough } from "./walk-for-tests.ts";
+import { faultsIn, type Report, reportsNamed, someSpot, walkThrough } from "./test-walk.ts";
 import { WalkGuide } from "./walk-guide.ts";
+import { randomFrom } from "../../numbers/test-random.ts";
 
 const engine = new MapEngine((await (await fetch("/map/town.json")).json()) as MapFile);
 const at = (x: number, y: number) => engine.projection.toLatLng([x, y]);

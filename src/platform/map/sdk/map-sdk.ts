@@ -1,5 +1,5 @@
 import type { MethodChannels, NativeMethods } from "../../channels.ts";
-import { withTimeLimit } from "../../time-limit.ts";
+import { withTimeLimit } from "../../waiting/time-limit.ts";
 import type { LatLng } from "../engine/geometry.ts";
 import type { MapCalls } from "../engine/map-worker.ts";
 import { MapFaults } from "./map-faults.ts";

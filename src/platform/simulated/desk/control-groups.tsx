@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type ComponentType } from "react";
-import type { PermissionStatus, PermissionType } from "../../permissions.ts";
+import type { PermissionStatus, PermissionType } from "../../phone/permissions.ts";
 import type { SpeechEngineBehaviour } from "../phone-options.ts";
 import type { Noticed, SimulatedPhone } from "../simulated-phone.ts";
 import { CameraControls } from "./camera-controls.tsx";

@@ -1,5 +1,5 @@
 import type { SoundListener, SoundSettings, SoundSource } from "../../browser/microphone/sound-source.ts";
-import type { Permissions } from "../../permissions.ts";
+import type { Permissions } from "../../phone/permissions.ts";
 import twoSentences from "../recordings/two-sentences.wav?url";
 
 /**

@@ -2,7 +2,7 @@ import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import type { Files, FileWriter } from "../../../platform/stores/files.ts";
 import type { Microphone, StreamRecorder, StreamRecorderConfiguration } from "../../../platform/sound/microphone.ts";
-import { withTimeLimit } from "../../../platform/time-limit.ts";
+import { withTimeLimit } from "../../../platform/waiting/time-limit.ts";
 import type { VadDetector } from "../voice-activity/vad-detector.ts";
 import type { VadDetectors } from "../voice-activity/vad-detectors.ts";
 import type { Heard } from "../voice-activity/voice-activity.worker.ts";

@@ -1,7 +1,7 @@
 import { makeDeviceException } from "../../../core/app-exception.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
-import type { Assets } from "../../../platform/assets.ts";
+import type { Assets } from "../../../platform/phone/assets.ts";
 import type { Files } from "../../../platform/stores/files.ts";
 import { VadDetector } from "./vad-detector.ts";
 

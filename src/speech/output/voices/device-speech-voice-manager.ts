@@ -3,7 +3,7 @@ import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import { translateKey } from "../../../core/language/translations.ts";
 import type { Channels } from "../../../platform/channels.ts";
-import { withTimeLimit } from "../../../platform/time-limit.ts";
+import { withTimeLimit } from "../../../platform/waiting/time-limit.ts";
 import type { InstalledEngines } from "./installed-engines.ts";
 import { isRefusal, TtsPlugin } from "../tts-plugin.ts";
 import { chineseVoices, offeredVoices, type VoiceInfo } from "./voice-info.ts";

@@ -8,12 +8,11 @@ import { createTestSpeech } from "../test-speech.ts";
 import { DeviceSpeechVoiceManager } from "./device-speech-voice-manager.ts";
 import { InstalledEngines, TtsEngineChannel } from "./installed-engines.ts";
 import { VoiceSettingsBloc } from "./voice-settings-bloc.ts";
+import { randomFrom } from "../../../platform/numbers/test-random.ts";
+import { pause } from "../../../platform/waiting/pause.ts";
 
 afterEach(() => void vi.useRealTimers());
 
-/** Always the same numbers, from 0 to 1. */
-const numbersFrom = (seed: number) => () => (seed = (seed * 16807) % 2147483647) / 2147483647;
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const voice = (name: string, locale = "zh-CN") => ({ name, locale, language: locale });
 
 type Engine = { voices: ReturnType<typeof voice>[]; fault?: "fails" | "hangs" | "is mute"; isGone?: boolean };
@@ -86,7 +85,7 @@ function installEngines(channels: MethodChannels, random: () => number) {
 test.each([42, 57])(
   "whatever is tried on walk %i and however the page is left, the app goes on speaking Chinese, also after a restart",
   async (seed) => {
-    const random = numbersFrom(seed);
+    const random = randomFrom(seed);
     const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)]!;
     const { config, channels, coordinator } = await createTestSpeech();
     const phone = installEngines(channels, random);

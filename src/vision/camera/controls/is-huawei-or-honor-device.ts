@@ -1,4 +1,4 @@
-import type { Device } from "../../../platform/device.ts";
+import type { Device } from "../../../platform/phone/device.ts";
 
 let answer: Promise<boolean> | undefined;
 

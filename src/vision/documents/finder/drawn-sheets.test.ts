@@ -5,7 +5,7 @@ import { drawSheetOnTable, type TableSheet } from "../../../platform/simulated/c
 import { documentsInPicture } from "../document-corners.ts";
 import { cardPosture, documentPosture, DocumentPostureDetector } from "../document-posture-detector.ts";
 import { quadOf } from "../document-quad.ts";
-import { obey, seededRandom } from "../obeying-hand.ts";
+import { obey, seededRandom } from "../test-hand.ts";
 import type { DocumentFinderFunctions } from "./document-finder.worker.ts";
 import type { Point } from "./model-cells.ts";
 import { squareOf } from "./square-picture.ts";

@@ -1,6 +1,6 @@
 import type { CameraFrames } from "../../../platform/camera.ts";
 import type { MethodChannels } from "../../../platform/channels.ts";
-import type { Device } from "../../../platform/device.ts";
+import type { Device } from "../../../platform/phone/device.ts";
 import type { Files } from "../../../platform/stores/files.ts";
 import { FunctionWorker } from "../../../platform/workers/function-worker.ts";
 import type { Picture } from "./picture.ts";

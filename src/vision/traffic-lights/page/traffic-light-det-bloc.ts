@@ -8,7 +8,7 @@ import { printed } from "../../../core/printed-form.ts";
 import { whileShown } from "../../../core/shown.ts";
 import { Listeners } from "../../../platform/listeners.ts";
 import type { AudioSession } from "../../../platform/sound/audio-session.ts";
-import { TimeLimitError, withTimeLimit } from "../../../platform/time-limit.ts";
+import { TimeLimitError, withTimeLimit } from "../../../platform/waiting/time-limit.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
 import { askToWait, runsUntilStopped } from "../../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../../ui/tabs/tab-page.ts";

@@ -1,5 +1,5 @@
 import type { PageOpener } from "../../../../core/page-route.ts";
-import type { PhotoLibrary } from "../../../../platform/photo-library.ts";
+import type { PhotoLibrary } from "../../../../platform/phone/photo-library.ts";
 import type { DevicePermissions } from "../../../../ui/permissions/device-permissions.ts";
 import { permissionRequestRoute } from "../../../../ui/permissions/permission-request-route.ts";
 

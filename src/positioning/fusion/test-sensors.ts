@@ -1,5 +1,5 @@
 import { Listeners } from "../../platform/listeners.ts";
-import type { MotionSample, MotionSensors } from "../../platform/motion-sensors.ts";
+import type { MotionSample, MotionSensors } from "../../platform/phone/motion-sensors.ts";
 import { sensorPeriod } from "./step-detector.ts";
 
 const gravity = 9.80665;

@@ -1,4 +1,4 @@
-import { serviceKey } from "./service-registry.ts";
+import { serviceKey } from "../service-registry.ts";
 
 /** What the lower layers need to know of the login. */
 export interface AuthStates {

@@ -9,7 +9,7 @@ import { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { SystemSound } from "../../speech/sounds/system-sound.ts";
 import { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
-import { startTestApp, until } from "../start-test-app.ts";
+import { startTestApp, until } from "../test-app.ts";
 import { openTestTab } from "../test-tab.ts";
 
 /** The whole app behind the chat page, on a phone whose user is signed in. */

@@ -11,7 +11,7 @@ import { ScannerBloc } from "../../vision/reading/scanner-bloc.ts";
 import { textScanner } from "../../vision/reading/scanner-kind.ts";
 import { textEngineChannel } from "../../vision/text/engine/text-engine-channel.ts";
 import { PaddleOcrPlugin } from "../../vision/text/paddle-ocr-plugin.ts";
-import { startTestApp, until, wait } from "../start-test-app.ts";
+import { startTestApp, until, wait } from "../test-app.ts";
 const notice = "请提前储备生活用水并关好家中的水龙头".repeat(10);
 
 const healthy = { canLoad: true, isBroken: false };

@@ -1,10 +1,10 @@
-import type { SignInState } from "../../core/auth-states.ts";
+import type { SignInState } from "../../core/user/auth-states.ts";
 import { defaultNavigationConfig } from "../../core/configuration/navigation-config.ts";
 import { ShownPart } from "../../core/shown.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { PreferenceValue } from "../../platform/stores/preferences.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
-import { place, type Metres } from "../guidance/way/way-for-tests.ts";
+import { place, type Metres } from "../guidance/way/test-way.ts";
 import { ProximityAlertService } from "./proximity-alert-service.ts";
 import type { ProximityAlert } from "./proximity-alert.ts";
 

@@ -1,4 +1,4 @@
-import type { Files } from "../platform/stores/files.ts";
+import type { Files } from "../../platform/stores/files.ts";
 
 type ListKind<Item> = {
   /** "favorites.json" */

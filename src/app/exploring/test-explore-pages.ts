@@ -9,7 +9,7 @@ import { LookoutAgent } from "../../vision/lookout/lookout-agent.ts";
 import { AutoExploreBloc } from "../../vision/recognition/explore/auto-explore-bloc.ts";
 import { ExploreBloc } from "../../vision/recognition/explore/explore-bloc.ts";
 import type { AskingPhase } from "../../vision/asking/asking-state.ts";
-import { startTestApp, until, wait } from "../start-test-app.ts";
+import { startTestApp, until, wait } from "../test-app.ts";
 import { openTestTab } from "../test-tab.ts";
 
 /** Both pages that explore, without their screens, in an app that holds everything else. */

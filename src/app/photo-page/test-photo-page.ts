@@ -7,7 +7,7 @@ import { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import { CameraService } from "../../vision/camera/camera-service.ts";
 import { ImageRecognitionBloc } from "../../vision/recognition/image/image-recognition-bloc.ts";
 import type { ImageRecognitionState, RecordingIntent } from "../../vision/recognition/image/image-recognition-state.ts";
-import { startTestApp, until } from "../start-test-app.ts";
+import { startTestApp, until } from "../test-app.ts";
 import { openTestTab } from "../test-tab.ts";
 
 /** The photo page without its screen, in an app that holds everything else. */

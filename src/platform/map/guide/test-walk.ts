@@ -12,11 +12,6 @@ export type Report = { [N in Name]: { name: N; values: WalkNaviReports[N]; secon
 export const reportsNamed = <N extends Name>(reports: readonly Report[], name: N) =>
   reports.filter((report): report is Extract<Report, { name: N }> => report.name === name);
 
-export function randomFrom(seed: number) {
-  let state = seed;
-  return () => (state = (state * 48_271) % 2_147_483_647) / 2_147_483_647;
-}
-
 /** Somewhere on a street or a footway. */
 export function someSpot({ file, network, projection }: MapEngine, random: () => number): LatLng {
   const [west, south, east, north] = file.bounds;

@@ -5,7 +5,7 @@ import type { HumanMessage } from "../../conversations/messages/chat-message.ts"
 import { agentTextMessage, userTextMessage } from "../../conversations/messages/new-messages.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { PageStack } from "../../ui/pages/page-stack.ts";
-import { openLongChat, rows, scrollBy, scroller, settled, tab, tenWords } from "./long-chat.ts";
+import { openLongChat, rows, scrollBy, scroller, settled, tab, tenWords } from "./test-long-chat.ts";
 
 const pixel = 1;
 

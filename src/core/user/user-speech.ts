@@ -1,4 +1,4 @@
-import { serviceKey } from "./service-registry.ts";
+import { serviceKey } from "../service-registry.ts";
 
 /** The voice that speaks to the user outside any single feature. */
 export interface UserSpeech {

@@ -1,4 +1,4 @@
-import { Listeners } from "./listeners.ts";
+import { Listeners } from "../listeners.ts";
 
 /** What the system asks over the app, such as a permission or a file. Meanwhile the app may count as left. */
 export class SystemQuestions {

@@ -4,7 +4,7 @@ import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { VadDetectors } from "../../speech/input/voice-activity/vad-detectors.ts";
 import { VoiceInputController } from "../../speech/input/voice-input-controller.ts";
-import { startTestApp } from "../start-test-app.ts";
+import { startTestApp } from "../test-app.ts";
 
 export const sampleRate = 16_000;
 

@@ -3,7 +3,7 @@ import { page } from "vitest/browser";
 import { ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
 import { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { HumanMessage } from "../../conversations/messages/chat-message.ts";
-import { showTestApp } from "../show-test-app.ts";
+import { showTestApp } from "../test-app-page.ts";
 
 const minute = 60_000;
 export const tenWords = "一二三四五六七八九十";

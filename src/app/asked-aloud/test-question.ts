@@ -3,8 +3,8 @@ import { chatServices } from "../../chat/open-chat.tsx";
 import { AiChatBloc } from "../../chat/screen/ai-chat-bloc.ts";
 import { defaultNetworkConfig } from "../../core/configuration/fixed-configs.ts";
 import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
-import type { PermissionStatus } from "../../platform/permissions.ts";
-import { startTestApp, until, wait } from "../start-test-app.ts";
+import type { PermissionStatus } from "../../platform/phone/permissions.ts";
+import { startTestApp, until, wait } from "../test-app.ts";
 import { openTestTab } from "../test-tab.ts";
 
 export async function startAppThatHears() {

@@ -1,5 +1,5 @@
-import type { StorageTrouble } from "../platform/stores/storage-troubles.ts";
-import type { Announcer } from "./announcer.ts";
+import type { StorageTrouble } from "../../platform/stores/storage-troubles.ts";
+import type { Announcer } from "../announcer.ts";
 
 const sentences: Readonly<Record<StorageTrouble, string>> = {
   full: "手机存储空间不足，新的内容无法保存，请清理手机",

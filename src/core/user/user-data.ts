@@ -1,6 +1,6 @@
-import { withTimeLimit } from "../platform/time-limit.ts";
-import { print } from "./print.ts";
-import { printed } from "./printed-form.ts";
+import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
+import { print } from "../print.ts";
+import { printed } from "../printed-form.ts";
 
 /** What a room does for its users, and keeps of them. */
 export interface UserDataKeeper {

@@ -1,4 +1,4 @@
-import type { PreferenceStore } from "./preference-store.ts";
+import type { PreferenceStore } from "../storage/preference-store.ts";
 
 const keys = {
   /** The login by text message was reached without a network: it doesn't open by itself again. */

@@ -1,4 +1,4 @@
-import type { Shown } from "./shown.ts";
+import type { Shown } from "../shown.ts";
 
 /** In milliseconds: the end of a walk is told, too. */
 const lastWords = 3000;
@@ -7,7 +7,7 @@ const lastWords = 3000;
  * Whoever is led through the streets, or has the phone in a pocket, must not lose the app without a word: what would take it
  * from them waits.
  */
-export class SafeMoments {
+export class LedUser {
   private isLed = false;
   private ending: ReturnType<typeof setTimeout> | undefined;
   private waiting: (() => Promise<void>) | undefined;
@@ -25,12 +25,12 @@ export class SafeMoments {
   }
 
   /** At once, or at the next such moment, for which nobody has to wait here. Of several, the newest is done. */
-  async whenSafe(act: () => Promise<void>) {
-    if (this.isSafe) return act();
+  async whenFree(act: () => Promise<void>) {
+    if (this.isFree) return act();
     this.waiting = act;
   }
 
-  private get isSafe() {
+  private get isFree() {
     return !this.isLed && !this.ending && this.app.isShown;
   }
 
@@ -41,7 +41,7 @@ export class SafeMoments {
 
   private goOn() {
     const act = this.waiting;
-    if (!act || !this.isSafe) return;
+    if (!act || !this.isFree) return;
     this.waiting = undefined;
     act().catch(reportError);
   }

@@ -1,8 +1,8 @@
 /** Tells whether the user may be asked something that has nothing to do with what they are doing. */
-export class CalmMoments {
+export class QuestionMoments {
   private ask: (() => boolean) | undefined;
 
-  get isCalm() {
+  get mayAsk() {
     return this.ask?.() ?? false;
   }
 
