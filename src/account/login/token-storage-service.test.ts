@@ -67,5 +67,5 @@ test("the device keeps its id, whoever asks first", async () => {
   const fresh = await start({});
   const [first, second] = await Promise.all([fresh.device.getDeviceId(), fresh.device.getDeviceId()]);
   expect(first).toBe(second);
-  expect(await fresh.secureStore.read("device_service_device_id")).toBe(first);
+  await expect.poll(() => fresh.secureStore.read("device_service_device_id")).toBe(first);
 });

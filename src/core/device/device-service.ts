@@ -8,6 +8,8 @@ const deviceIdKey = "device_service_device_id";
 /** Earlier versions kept the id in the clear. */
 const legacyDeviceIdKey = "device_uuid";
 
+const tellFailure = (error: unknown) => print(() => `❌ DeviceService: 读取/生成设备ID失败: ${printed(error)}`);
+
 /** What the app tells others of the device it runs on. */
 export class DeviceService {
   private reading?: Promise<string>;
@@ -40,10 +42,10 @@ export class DeviceService {
     }
   }
 
-  /** One stable id. When the store fails, the answer is a fresh one, and the next call tries the store again. */
+  /** One stable id. Where it can't be stored, it holds until the app ends; where none can be read, for one call. */
   getDeviceId(): Promise<string> {
     this.reading ??= this.readOrMakeDeviceId().catch((error: unknown) => {
-      print(() => `❌ DeviceService: 读取/生成设备ID失败: ${printed(error)}`);
+      tellFailure(error);
       delete this.reading;
       return crypto.randomUUID();
     });
@@ -55,7 +57,8 @@ export class DeviceService {
     const stored = await this.secureStore.read(deviceIdKey);
     if (stored) return stored;
     const made = crypto.randomUUID();
-    await this.secureStore.write(deviceIdKey, made);
+    // A phone takes seconds to make the key for its first secret, and the first screen waits for this id.
+    this.secureStore.write(deviceIdKey, made).catch(tellFailure);
     return made;
   }
 
