@@ -10,6 +10,7 @@ public class PocketWalk extends Person {
         Walk walk = new Walk(Path.of(System.getProperty("walk")));
         setOut(goal);
         hear("方向正确");
+        hear("前方\\d+米"); // both set out in silence: each sentence moves the next
         if (Boolean.getBoolean("isInPocket")) {
             pocket();
             hear("Kestrova持续为你导航");
