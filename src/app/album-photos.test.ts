@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { AppInFront } from "../core/app-in-front.ts";
-import { featureUsageKey } from "../core/feature-usage.ts";
 import { Assistant } from "../agents/assistant.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { AlbumImageRecognitionBloc } from "../vision/album/album-image-recognition-bloc.ts";
@@ -24,11 +23,13 @@ async function openAlbumPage(file: Blob | string) {
   await files.write(path, file);
   const tab = openTestTab(app);
   tab.shown.set(true);
+  /** The last words before each use that was counted. */
+  const counted: (string | undefined)[] = [];
   const services = {
     assistant: get(Assistant),
     lookout: get(LookoutAgent),
     vibration: get(VibrateService),
-    usage: get(featureUsageKey),
+    usage: { recordFeatureUsage: async () => void counted.push(phone.spoken.at(-1)?.text) },
   };
   const photo = new AlbumPhoto(files, get(ImageWork), path);
   const bloc = new AlbumImageRecognitionBloc(services, tab.surroundings, photo, get(AppInFront), () => {
@@ -36,7 +37,7 @@ async function openAlbumPage(file: Blob | string) {
     bloc.close();
   });
   bloc.open();
-  return { ...tab, bloc, path };
+  return { ...tab, bloc, path, counted };
 }
 
 function picture(type: string) {
@@ -63,7 +64,7 @@ test.each([
   ["as it is", { type: "Tapped" }],
   ["with a typed question", { type: "QuestionTyped", text: " 什么颜色 " }],
 ] as const)("a photo is sent %s; its answer outlives the page, and the friend's file stays", async (_, event) => {
-  const { bloc, path } = await openAlbumPage(await picture("image/png"));
+  const { bloc, path, counted } = await openAlbumPage(await picture("image/png"));
   await answerWith("一扇蓝色的门，", "门是关着的，", "旁边有一盆花。");
   bloc.add({ type: "QuestionTyped", text: "  " });
   bloc.add(event);
@@ -72,6 +73,7 @@ test.each([
   expect(app.phone.spoken.every(({ state }) => state === "done")).toBe(true);
   expect(await received()).toMatchObject({ picture: { width: 300, height: 200 } });
   expect(app.phone.platform.files.exists(path)).toBe(true);
+  await expect.poll(() => counted).toEqual(["旁边有一盆花。"]);
 });
 
 /** Two colours for each pixel: as many pixels as a large camera has, in a small file. */

@@ -26,8 +26,7 @@ export class NoticePages {
   /** The page itself says what is missing. Ends when the user has come back. */
   async askFor(permission: PermissionType, reason?: string) {
     const overrides = reason ? { [permission]: { reason } } : undefined;
-    const title = "需要以下权限才能继续使用";
-    await this.pages.open(permissionRequestRoute, { permissions: [permission], title, overrides });
+    await this.pages.open(permissionRequestRoute, { permissions: [permission], ...(overrides && { overrides }) });
   }
 
   /** After what has come of an answer. Ends when the user has come back. */

@@ -54,13 +54,13 @@ const failures: Record<string, { go: (page: PhotoPage) => unknown; says: string;
   "the microphone is refused": {
     go: ({ phone, bloc }) => {
       phone.setPermission("microphone", "permanentlyDenied");
-      bloc.add({ type: "RecordingStarted", intent: "look" });
+      bloc.add({ type: "LongPressStarted", intent: "look" });
     },
     says: "需要开启麦克风，才能提问",
   },
   "the finger is lifted to answer the phone's question": {
     go: ({ bloc, letGo }) => {
-      bloc.add({ type: "RecordingStarted", intent: "look" });
+      bloc.add({ type: "LongPressStarted", intent: "look" });
       letGo();
     },
     says: "请先双击并按住，说出您想了解什么",
@@ -83,8 +83,8 @@ const failures: Record<string, { go: (page: PhotoPage) => unknown; says: string;
   },
   "the button is let go before the phone listens": {
     go: async ({ bloc, letGo, reached }) => {
-      bloc.add({ type: "RecordingStarted", intent: "look" });
-      await reached("ImageRecognitionRecording");
+      bloc.add({ type: "LongPressStarted", intent: "look" });
+      await reached("Recording");
       letGo();
     },
     says: "没有听清，请按住再说一次",

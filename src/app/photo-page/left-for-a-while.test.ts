@@ -14,13 +14,13 @@ const stages: Record<string, (page: PhotoPage) => unknown> = {
   "the first word is waited for": async ({ tap, addFault, reached }) => {
     await addFault({ silenceBefore: 700 });
     tap();
-    await reached("ImageRecognitionDescribing");
+    await reached("Interpreting");
   },
   "the user speaks": ({ hold }) => hold("look"),
   "the question is understood": async ({ hold, letGo, reached }) => {
     await hold("look");
     letGo();
-    await reached("ImageRecognitionRecognizingSpeech");
+    await reached("Recognizing");
   },
 };
 const leavings: Record<string, { leave: (page: PhotoPage) => void }> = {
@@ -40,7 +40,7 @@ test.each(waysOut)("$name: silence until the user is back", async ({ begin, leav
   await begin(page);
   expect(locks.size).toBe(1);
   leave(page);
-  expect(bloc.state).toMatchObject({ type: "ImageRecognitionIdle", isPageVisible: false });
+  expect(bloc.state).toMatchObject({ type: "Idle", isPageVisible: false });
   expect(locks.size).toBe(0);
   await wait(1000);
   expect(spoken()).toEqual([]);

@@ -12,10 +12,10 @@ beforeEach(() => page.getReady());
 afterAll(() => page.close());
 
 test("back ends the wait for an answer, and what was told of a photo stands for no other one", async () => {
-  const { bloc, tap, addFault, reached, isOver, locks, announced, phone, get, shown } = page;
+  const { bloc, tap, addFault, reached, sent, isOver, locks, announced, phone, get, shown } = page;
   const hasAnswer = async () => {
     tap();
-    await reached("ImageRecognitionDescribing");
+    await sent();
     await isOver();
     expect(bloc.state).toMatchObject({ canFollowUp: true, description: expect.stringMatching(/./) });
   };
@@ -23,14 +23,14 @@ test("back ends the wait for an answer, and what was told of a photo stands for 
   await addFault({ silenceBefore: 3000 });
   tap();
   expect(bloc.state.description).toBe("");
-  await reached("ImageRecognitionDescribing");
-  bloc.add({ type: "WaitCancelled" });
-  expect(bloc.state).toMatchObject({ type: "ImageRecognitionIdle", canFollowUp: false, description: "" });
+  await sent();
+  bloc.add({ type: "BackPressed" });
+  expect(bloc.state).toMatchObject({ type: "Idle", canFollowUp: false, description: "" });
   expect(locks.size).toBe(0);
   expect(announced.splice(0)).toEqual(["已取消"]);
   phone.setOnline(false);
   tap();
-  await reached("ImageRecognitionError");
+  await reached("Error");
   await isOver();
   expect(bloc.state).toMatchObject({ canFollowUp: false, description: "" });
 
@@ -62,32 +62,32 @@ test("a journey's words are heard out while the page speaks, a photo is taken, o
 });
 
 test("whoever takes the next photo hears nothing more of the one before", async () => {
-  const { phone, tap, reached, isOver, addFault } = page;
+  const { phone, tap, reached, sent, isOver, addFault } = page;
   phone.speechSpeed = 0.5;
   await addFault({ pieces: ["一扇蓝色的门，", "关着。"] });
   tap();
   const first = () => phone.spoken.find(({ text }) => text !== "请稍等");
   await until(() => first() !== undefined);
   tap();
-  await reached("ImageRecognitionCapturing");
+  await reached("Capturing");
   // Before the shutter's sound.
   await until(() => first()!.state === "stopped" || phone.sounds.length > 1);
   expect(first()!.state).toBe("stopped");
   phone.speechSpeed = 20;
-  await reached("ImageRecognitionDescribing");
+  await sent();
   await isOver();
 });
 
 test("a photo can be asked about, and sliding away takes a question back", async () => {
-  const { phone, bloc, tap, hold, letGo, isOver, reached, announced, spoken } = page;
+  const { phone, bloc, tap, hold, letGo, isOver, sent, announced, spoken } = page;
   tap();
-  await reached("ImageRecognitionDescribing");
+  await sent();
   await isOver();
   expect(bloc.state.canFollowUp).toBe(true);
 
   const before = bloc.state;
   await hold("more");
-  bloc.add({ type: "RecordingPointerMoved", x: 30, y: 40.1 });
+  bloc.add({ type: "LongPressMoved", x: 30, y: 40.1 });
   letGo();
   expect(bloc.state).toEqual(before);
   expect(announced).toEqual(["取消发送"]);

@@ -6,7 +6,7 @@ import { SoundPlayer } from "../../speech/sounds/sound-player.ts";
 import { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import { CameraService } from "../../vision/camera/camera-service.ts";
 import { ImageRecognitionBloc } from "../../vision/recognition/image/image-recognition-bloc.ts";
-import type { ImageRecognitionState, RecordingIntent } from "../../vision/recognition/image/image-recognition-state.ts";
+import type { AskingPhase, RecordingIntent } from "../../vision/asking/asking-state.ts";
 import { startTestApp, until } from "../test-app.ts";
 import { openTestTab } from "../test-tab.ts";
 
@@ -38,16 +38,18 @@ async function openPage() {
     locks,
     pages,
     announced,
-    reached: (type: ImageRecognitionState["type"]) => until(() => bloc.state.type === type),
+    reached: (type: AskingPhase["type"]) => until(() => bloc.state.type === type),
+    /** The photo has been sent, and its answer is awaited or read. */
+    sent: () => until(() => bloc.state.type === "Interpreting" || bloc.state.type === "AiSpeaking"),
     addFault: (stream: object) => app.addFault("v1/image", { stream }),
-    tap: () => bloc.add({ type: "CaptureRequested" }),
-    hold: (intent: RecordingIntent) => app.speakInto(() => bloc.add({ type: "RecordingStarted", intent })),
-    letGo: () => bloc.add({ type: "RecordingEnded" }),
+    tap: () => bloc.add({ type: "Tapped" }),
+    hold: (intent: RecordingIntent) => app.speakInto(() => bloc.add({ type: "LongPressStarted", intent })),
+    letGo: () => bloc.add({ type: "LongPressEnded", isCancelled: false }),
     /** The user puts away whatever tells of a failure, and can go on. */
     isOver: async () => {
       await until(() => {
         if (pages.top.name !== "/main") pages.back();
-        return bloc.state.type === "ImageRecognitionIdle";
+        return bloc.state.type === "Idle";
       });
       expect([...locks]).toEqual([]);
     },

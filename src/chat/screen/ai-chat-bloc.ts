@@ -1,3 +1,4 @@
+import { HeldQuestion, type PressPhase } from "../../agents/speaking/held-question.ts";
 import { NoticePages } from "../../agents/speaking/notice-pages.ts";
 import type { Assistant } from "../../agents/assistant.ts";
 import { Command } from "../../agents/commands/command.ts";
@@ -17,7 +18,6 @@ import type { SystemSound } from "../../speech/sounds/system-sound.ts";
 import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import type { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
 import type { ChatAgent } from "../chat-agent.ts";
-import { HeldQuestion } from "../input/held-question.ts";
 import type { ShownMessage } from "../messages/shown-message.ts";
 import { PhotoInput } from "../photos/photo-input.ts";
 import { MissedAnswers } from "./missed-answers.ts";
@@ -315,12 +315,14 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
     const { permissions } = this.surroundings.platform;
     const { userAgent } = this;
     const comfort = (word: string) => this.state.isPageVisible && userAgent.comfort(word);
-    const held = new HeldQuestion({ userAgent, permissions, vibration, sounds, comfort }, (press) => {
+    const changePress = (press: PressPhase) => {
       if (this.held !== held) return;
       // Who speaks waits no longer for the answer to the question before.
       if (press === "recording") this.endWait();
       this.change({ press });
-    });
+    };
+    const services = { userAgent, permissions, vibration, sounds, comfort };
+    const held = new HeldQuestion(services, changePress, { owner: "AiChatBloc" });
     this.held = held;
     try {
       const heard = await held.hear();

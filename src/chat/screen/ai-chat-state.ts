@@ -1,7 +1,7 @@
 import type { AppException } from "../../core/app-exception.ts";
 import type { ConversationEvent } from "../../conversations/conversation-manager-v2.ts";
 import type { ChatMessage } from "../../conversations/messages/chat-message.ts";
-import type { PressPhase } from "../input/held-question.ts";
+import type { PressPhase } from "../../agents/speaking/held-question.ts";
 import type { ShownMessage } from "../messages/shown-message.ts";
 
 export type AiChatState = {

@@ -2,7 +2,7 @@ import type { Announcer } from "../../core/announcer.ts";
 import { Bloc, type Work } from "../../core/bloc.ts";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";
 import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
-import { DomainEvent } from "../../core/events/app-event.ts";
+import { StartReport } from "../../core/events/start-report.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { whileShown, type Shown } from "../../core/shown.ts";
@@ -44,7 +44,6 @@ export type FloorDetectionServices = {
 
 const noPressure = "无法获取气压数据";
 const startEvent = "Recognition.ElevatorDetect.Started";
-const startEventPause = 60_000;
 /** A screen reader first says what it has landed on. */
 const landing = 800;
 /** A barometer that says nothing for so long has failed. */
@@ -82,13 +81,14 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   private silence: ReturnType<typeof setTimeout> | undefined;
   /** When a ride ended because its user went elsewhere, perhaps only by locking the phone. */
   private cutOffAt = -Infinity;
-  private lastStartEvent = -Infinity;
+  private readonly starts: StartReport;
 
   constructor(
     private readonly services: FloorDetectionServices,
     private readonly surroundings: { readonly shown: Shown; readonly announcer: Announcer },
   ) {
     super(initialFloorState);
+    this.starts = new StartReport(services.events, "FloorDetectionBloc");
   }
 
   override open() {
@@ -319,7 +319,7 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
       return showSnackBar(this.surroundings.announcer, noPressure);
     }
     this.displacedOrigin = undefined;
-    this.reportStart(building.name, origin, target);
+    this.starts.publish(startEvent, { type: "Pressure", building: building.name, origin, destination: target });
     calculation.updateFromCalibrations(this.calibrations);
     calculation.setReference(origin, pressure);
     calculation.setAdjustedCalibrations(this.calibrations, origin, pressure);
@@ -341,14 +341,6 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
     const page = floors.openOwn(elevatorRideRoute, { bloc: this });
     ride.closePage = () => page.close();
     void page.closed.then(() => this.ride === ride && this.add({ type: "FloorTrackingStopped" }));
-  }
-
-  private reportStart(building: string, origin: string, destination: string | undefined) {
-    if (Date.now() - this.lastStartEvent < startEventPause) return;
-    this.lastStartEvent = Date.now();
-    this.services.events
-      .publishEvent(new DomainEvent(startEvent, { type: "Pressure", building, origin, destination }))
-      .catch((error: unknown) => log(() => `publishEvent(${startEvent}) 失败 - ${printed(error)}`));
   }
 
   private rememberTarget(building: Building, lastTargetLabel: string | undefined) {

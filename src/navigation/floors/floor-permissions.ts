@@ -40,7 +40,6 @@ export class FloorPermissions {
       await this.record.recordPermissionRequest(kinds[permission].key);
       await this.floors.open(permissionRequestRoute, {
         permissions: [permission],
-        title: "需要以下权限才能继续使用",
         overrides: { [permission]: text },
       });
       return true;

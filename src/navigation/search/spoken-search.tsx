@@ -66,7 +66,7 @@ export function SpokenSearch({ neighbours, currentLocation, onHeard, onSearch, o
   const askForMicrophone = async () => {
     if (isAskingForMicrophone.current) return;
     isAskingForMicrophone.current = true;
-    await pages.open(permissionRequestRoute, { permissions: ["microphone"], title: "需要以下权限才能继续使用" });
+    await pages.open(permissionRequestRoute, { permissions: ["microphone"] });
     isAskingForMicrophone.current = false;
   };
 

@@ -56,7 +56,6 @@ export type TravelScreenServices = TravelServices & {
 };
 
 const trafficLights = appRouteTarget(["recognition", "trafficLightDetection"]);
-const permissionTitle = "需要以下权限才能继续使用";
 
 /** The home of the navigation tab: where the user is, which way they look, and the button to say where they want to go. */
 export function TravelScreen({ tab, services }: TabPageProps & { services: TravelScreenServices }) {
@@ -159,8 +158,7 @@ function useTravel(services: TravelScreenServices) {
       voice,
       isQuiet: () => interaction.state === "idle",
       onQuietChange: interaction.onStateChanged,
-      askForPermissions: () =>
-        pages.open(permissionRequestRoute, { permissions: travelPermissions, title: permissionTitle }),
+      askForPermissions: () => pages.open(permissionRequestRoute, { permissions: travelPermissions }),
     });
     const { favoriteAlerts, placesAlongTheWay, places } = services;
     let endTravel = () => {};
@@ -191,7 +189,7 @@ function useMicrophonePage() {
   return async () => {
     if (isOpen.current) return;
     isOpen.current = true;
-    await pages.open(permissionRequestRoute, { permissions: ["microphone"], title: permissionTitle });
+    await pages.open(permissionRequestRoute, { permissions: ["microphone"] });
     isOpen.current = false;
   };
 }

@@ -4,7 +4,8 @@ import type { PermissionTextOverride, PermissionType } from "./permission-catalo
 export type PermissionRequest = {
   /** In the order in which they are asked for. */
   readonly permissions: readonly PermissionType[];
-  readonly title: string;
+  /** "需要以下权限才能继续使用", unless it says otherwise. */
+  readonly title?: string;
   readonly overrides?: Readonly<Partial<Record<PermissionType, PermissionTextOverride>>>;
 };
 

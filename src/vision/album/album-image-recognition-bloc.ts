@@ -14,7 +14,7 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
   private readonly conversation: PhotoConversation;
 
   constructor(
-    services: AskingServices & { readonly lookout: LookoutAgent },
+    private readonly services: AskingServices & { readonly lookout: LookoutAgent },
     surroundings: AskingSurroundings,
     private readonly photo: Pick<AlbumPhoto, "copy">,
     private readonly app: Shown,
@@ -51,9 +51,25 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
     this.log("发送成功，返回上层");
     this.unlock();
     this.change({ type: "Idle" });
-    this.countUse();
+    this.countWhenAnswered();
     this.conversation.onCutOff(() => this.tellOnReturn());
     this.onDone();
+  }
+
+  /** By then this page has gone. */
+  private countWhenAnswered() {
+    const leave = this.services.lookout.registerLookoutDelegate({
+      onAgentReplyMessage: () => {},
+      onAgentTtsComplete: () => {
+        leave();
+        this.countUse();
+      },
+      onAgentException: () => {
+        leave();
+        return false;
+      },
+      onAgentTaskEnded: () => leave(),
+    });
   }
 
   /** Whoever left the app while the answer was on its way finds no page that could tell them. */

@@ -9,13 +9,13 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { whileShown } from "../../core/shown.ts";
 import type { Platform } from "../../platform/platform.ts";
+import { HeldQuestion, type PressPhase } from "../../agents/speaking/held-question.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../ui/tabs/tab-page.ts";
 import { NoticePages } from "../../agents/speaking/notice-pages.ts";
-import { SpokenQuestion } from "../../agents/speaking/spoken-question.ts";
-import type { AskingEvent, AskingPhase, AskingState } from "./asking-state.ts";
+import type { AskingEvent, AskingPhase, AskingState, RecordingIntent } from "./asking-state.ts";
 
 export type AskingServices = {
   readonly assistant: Assistant;
@@ -30,28 +30,33 @@ export type AskingSurroundings = {
   readonly platform: Pick<Platform, "permissions" | "files" | "screenReader" | "audioSession">;
 };
 
+export type AskingPageNames = {
+  readonly bloc: string;
+  readonly page: string;
+  /** What the user hears on their return when the app was left before there was an answer. */
+  readonly tryAgain?: string;
+};
+
 /** A picture that is held to ask a question, which holds until the next one. What is done with it is each page's own. */
 export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
   /** Each way out aborts it, and whoever works for the user sees that after each wait. */
   private work = new AbortController();
-  private question: SpokenQuestion | undefined;
-  private isHeld = false;
+  private held: HeldQuestion | undefined;
+  /** What the latest question is about. */
+  protected intent: RecordingIntent = "look";
   private isLocked = false;
-  /** When the button was let go. */
-  private saidAt = 0;
-  private endComfort = () => {};
   /** What the user waited for when the app was left. */
-  private cutOff: "提问中断了，请再问一次" | "识别中断了，请再试一次" | undefined;
-  private readonly notices: NoticePages;
+  private cutOff: string | undefined;
+  protected readonly notices: NoticePages;
 
   constructor(
     private readonly asking: AskingServices,
     protected readonly surroundings: AskingSurroundings,
-    private readonly names: { readonly bloc: string; readonly page: string },
+    private readonly names: AskingPageNames,
     /** Farther away than this, in CSS pixels, letting go cancels. */
-    private readonly cancelDistance = 50,
+    private readonly cancelDistance?: number,
   ) {
-    super({ type: "Idle", isPageVisible: false, prompt: undefined });
+    super({ type: "Idle", isPageVisible: false, prompt: undefined, canFollowUp: false, description: "" });
     const { pages, platform } = surroundings;
     this.notices = new NoticePages(asking.assistant.userAgent, pages, platform.screenReader);
   }
@@ -59,10 +64,12 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
   /** Whether a tap or a question may take the place of what is under way. */
   protected abstract readonly isInterruptible: boolean;
   protected abstract tapped(): void | Promise<void>;
-  /** A new question was understood. The user waits since they have said it. */
-  protected abstract asked(prompt: string, waitingSince?: number): void | Promise<void>;
+  /** A new question was understood. The user waits since they have said it; one that was spoken may still hold the page. */
+  protected abstract asked(prompt: string, waitingSince?: number, signal?: AbortSignal): void | Promise<void>;
   /** Nobody waits any more for what the agent does. */
   protected abstract callOff(): void;
+  /** A question has been said, and is being understood. */
+  protected released(_signal: AbortSignal) {}
 
   override open() {
     this.keep(
@@ -78,7 +85,7 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     super.close();
   }
 
-  protected handle(event: AskingEvent) {
+  protected handle(event: AskingEvent): void | Promise<void> {
     switch (event.type) {
       case "PageVisibilityChanged":
         return event.isVisible ? this.show() : this.hide();
@@ -91,11 +98,13 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
       case "BackPressed":
         return this.cancelWait();
       case "LongPressStarted":
-        return this.startRecording();
+        return this.listen(event.intent);
       case "LongPressMoved":
-        return this.pointerMoved(Math.hypot(event.x, event.y));
+        return this.held?.move(Math.hypot(event.x, event.y));
       case "LongPressEnded":
-        return this.endRecording(event.isCancelled);
+        return this.release(event.isCancelled);
+      case "AutoCaptureRequested":
+        return undefined;
     }
   }
 
@@ -111,9 +120,9 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     print(() => `${this.names.bloc}: ${typeof line === "string" ? line : line()}`);
   }
 
-  protected change(phase: AskingPhase, more: Partial<Pick<AskingState, "isPageVisible" | "prompt">> = {}) {
-    const { isPageVisible, prompt } = this.state;
-    this.emit({ isPageVisible, prompt, ...more, ...phase });
+  protected change(phase: AskingPhase, more: Partial<Omit<AskingState, "type">> = {}) {
+    const { isPageVisible, prompt, canFollowUp, description } = this.state;
+    this.emit({ isPageVisible, prompt, canFollowUp, description, ...more, ...phase });
   }
 
   /** Whatever this page reads makes room; a journey's guidance goes on. */
@@ -122,9 +131,9 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     this.userAgent.speakText(text);
   }
 
-  protected refuse(what: string) {
+  protected refuse(what: string, line = `当前状态为 ${this.state.type}，忽略${what}事件`) {
     const { type } = this.state;
-    this.log(`当前状态为 ${type}，忽略${what}事件`);
+    this.log(line);
     // While the user speaks, the word would get into their question.
     if (this.isLocked && type !== "Recording") askToWait(this.surroundings.announcer);
   }
@@ -150,13 +159,13 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     return this.work.signal;
   }
 
-  protected endWork() {
+  /** Silent, too, unless what has come of an answer is to be heard out. */
+  protected endWork(isHeardOn = false) {
     this.work.abort();
     // What is read while nothing is under way may be for whoever passes by.
-    if (this.state.type !== "Idle") void this.userAgent.stopAll();
-    void this.question?.cancel();
-    this.question = undefined;
-    this.endComfort();
+    if (this.state.type !== "Idle" && !isHeardOn) void this.userAgent.stopAll();
+    this.held?.callOff();
+    this.held = undefined;
     this.callOff();
     this.unlock();
   }
@@ -170,74 +179,79 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     return this.isInterruptible ? this.asked(question) : this.refuse("提交");
   }
 
-  private async startRecording() {
+  private async listen(intent: RecordingIntent = "look") {
     if (!this.isInterruptible) return this.refuse("长按开始");
-    this.isHeld = true;
     const signal = this.beginWork();
+    this.intent = intent;
     this.change({ type: "Idle" });
-    const status = await this.surroundings.platform.permissions.request("microphone").catch(() => "denied");
-    if (signal.aborted) return;
-    if (status !== "granted") return this.notices.askForMicrophone();
-    // Whoever was just asked has let go to answer.
-    if (!this.isHeld) return this.say(translateKey("A00163"));
-
-    this.lock();
-    this.change({ type: "Recording", isCancelling: false });
-    // The vibration says "speak": not before the phone listens.
-    const speak = () => void this.asking.vibration.mediumImpactFeedback();
-    const question = (this.question = new SpokenQuestion(this.userAgent, speak, this.names.bloc));
-    question.start();
-    await this.hear(question, signal);
-  }
-
-  private async hear(question: SpokenQuestion, signal: AbortSignal) {
+    const held = this.makeQuestion(signal);
+    this.held = held;
     try {
-      const text = await question.heard;
+      const heard = await held.hear();
       if (signal.aborted) return;
-      this.endComfort();
-      this.question = undefined;
-      this.unlock();
-      if (!text) {
-        this.change({ type: "Idle" });
-        // A call has taken the microphone, and what was said with it.
-        this.say(text === undefined ? "提问中断了，请再问一次" : translateKey("A00165"));
-        return;
+      this.held = undefined;
+      if (heard === "refused") {
+        this.log("麦克风权限未授予，发出权限请求状态");
+        return await this.notices.askForMicrophone();
       }
-      this.log(`语音识别成功: ${text}`);
-      await this.asked(text, this.saidAt);
+      if (heard === "notHeld") return this.say(translateKey("A00163"));
+      if (typeof heard === "object" && heard.text !== "") {
+        this.log(`语音识别成功: ${heard.text}`);
+        return await this.asked(heard.text, heard.saidAt, signal);
+      }
+      const isCutOff = typeof heard !== "object";
+      this.log(isCutOff ? "录音被中断" : "语音文本为空，提示重录");
+      this.giveUp(isCutOff ? "提问中断了，请再问一次" : translateKey("A00165"));
     } catch (error) {
       if (!signal.aborted) await this.fail(toAppException(error));
     }
   }
 
-  /** Until the returned way to stop is taken. */
-  protected comfort(waitingSince: number) {
-    return comfortWhileWaiting((word) => this.userAgent.comfort(word), undefined, waitingSince);
+  private makeQuestion(signal: AbortSignal) {
+    const { userAgent } = this;
+    const { permissions } = this.surroundings.platform;
+    const { vibration } = this.asking;
+    const changePress = (phase: PressPhase) => signal.aborted || this.pressed(phase);
+    return new HeldQuestion(
+      { userAgent, permissions, vibration, comfort: (word) => userAgent.comfort(word) },
+      changePress,
+      {
+        owner: this.names.bloc,
+        cancelDistance: this.cancelDistance,
+        onAsked: () => signal.aborted || this.released(signal),
+      },
+    );
   }
 
-  private pointerMoved(distance: number) {
+  private pressed(phase: PressPhase) {
+    if (phase === "idle") return;
+    if (phase === "recognizing") return this.change({ type: "Recognizing" });
+    this.lock();
+    this.change({ type: "Recording", intent: this.intent, isCancelling: phase === "cancelling" });
+  }
+
+  private release(isCancelled: boolean) {
     const { state } = this;
-    if (state.type !== "Recording") return;
-    const isCancelling = distance > this.cancelDistance;
-    if (isCancelling === state.isCancelling) return;
-    void this.asking.vibration.mediumImpactFeedback();
-    this.emit({ ...state, isCancelling });
-  }
-
-  private async endRecording(isCancelled: boolean) {
-    this.isHeld = false;
-    const { state, question } = this;
-    if (state.type !== "Recording") return this.log(`当前状态为 ${state.type}，忽略长按结束事件`);
-    if (isCancelled || state.isCancelling) {
+    if (state.type !== "Recording") this.log(`当前状态为 ${state.type}，忽略长按结束事件`);
+    else if (isCancelled || state.isCancelling) {
+      this.log("录音已取消");
       this.endWork();
       this.change({ type: "Idle" });
       return this.surroundings.announcer.announce(translateKey("A00146"));
-    }
-    void this.asking.vibration.lightImpactFeedback();
-    this.change({ type: "Recognizing" });
-    this.saidAt = performance.now();
-    this.endComfort = this.comfort(this.saidAt);
-    await question?.finish();
+    } else this.log("结束录音，进入语音识别");
+    return this.held?.release(isCancelled);
+  }
+
+  /** Says why nothing comes of it. */
+  protected giveUp(text: string) {
+    this.endWork();
+    this.change({ type: "Idle" });
+    this.say(text);
+  }
+
+  /** Until the returned way to stop is taken. */
+  protected comfort(waitingSince: number) {
+    return comfortWhileWaiting((word) => this.userAgent.comfort(word), undefined, waitingSince);
   }
 
   protected cancelWait(): void | Promise<void> {
@@ -248,31 +262,31 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     this.surroundings.announcer.announce("已取消");
   }
 
-  private show() {
+  protected show() {
     this.emit({ ...this.state, isPageVisible: true });
     if (this.cutOff) this.say(`刚才的${this.cutOff}`);
     this.cutOff = undefined;
   }
 
   /** Nothing goes on behind a page that nobody sees. */
-  protected hide(): void | Promise<void> {
-    const { type } = this.state;
+  protected hide(isHeardOn = false): void | Promise<void> {
+    const { type, canFollowUp } = this.state;
     // A page can't be left meanwhile: the app itself was.
     if (this.isLocked) {
-      const isAsking = type === "Recording" || type === "Recognizing";
-      this.cutOff = isAsking ? "提问中断了，请再问一次" : "识别中断了，请再试一次";
+      const isAsking = canFollowUp || type === "Recording" || type === "Recognizing";
+      this.cutOff = isAsking ? "提问中断了，请再问一次" : (this.names.tryAgain ?? "识别中断了，请再试一次");
     }
     // The page that tells of the error still lies over this one.
     if (this.isTelling) return this.emit({ ...this.state, isPageVisible: false });
-    this.endWork();
+    this.endWork(isHeardOn);
     this.change({ type: "Idle" }, { isPageVisible: false });
   }
 
   /** Says it once, and waits until the user has gone on. */
-  protected async fail(error: AppException) {
+  protected async fail(error: AppException, isHeardOn = false) {
     this.log(() => `发生错误: ${printed(error)}`);
     if (this.isTelling) return;
-    this.endWork();
+    this.endWork(isHeardOn);
     this.change({ type: "Error", error });
     await this.notices.tellFailure(userMessageForException(error));
     this.log("从错误状态返回到 Idle 状态");

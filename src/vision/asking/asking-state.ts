@@ -1,16 +1,23 @@
 import type { AppException } from "../../core/app-exception.ts";
 
-/** Both ways of exploring. Each knows the phases of its own work and those of asking. */
+/** Each page knows the phases of its own work and those of asking. */
 export type AskingState = {
   readonly isPageVisible: boolean;
   /** The question that holds until the next one. */
   readonly prompt: string | undefined;
+  /** More can be asked about the last photo, on the page that shows … */
+  readonly canFollowUp: boolean;
+  /** … what was told of it. None of that stands there for another photo. */
+  readonly description: string;
 } & AskingPhase;
+
+/** `look`: the question goes with a new photo. `more`: it is about the last one. */
+export type RecordingIntent = "look" | "more";
 
 export type AskingPhase =
   | { readonly type: "Idle" }
   /** The picture is held, and the user speaks. */
-  | { readonly type: "Recording"; readonly isCancelling: boolean }
+  | { readonly type: "Recording"; readonly intent: RecordingIntent; readonly isCancelling: boolean }
   | { readonly type: "Recognizing" }
   /** Photo by photo: it is taken, the answer is awaited, and then read aloud. */
   | { readonly type: "Capturing" | "Interpreting" | "AiSpeaking" }
@@ -21,7 +28,11 @@ export type AskingPhase =
 
 export type AskingEvent =
   | { type: "PageVisibilityChanged"; isVisible: boolean }
-  | { type: "Tapped" | "BackPressed" | "LongPressStarted" }
+  | { type: "Tapped" | "BackPressed" }
+  /** From outside the page, perhaps while the camera is still starting. */
+  | { type: "AutoCaptureRequested"; question?: string | undefined }
+  /** To `look`, unless it says otherwise. */
+  | { type: "LongPressStarted"; intent?: RecordingIntent }
   /** Somebody taps where they have to hold. */
   | { type: "HoldHintRequested" }
   | { type: "QuestionTyped"; text: string }

@@ -3,6 +3,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { SoundPlayer } from "../../speech/sounds/sound-player.ts";
 import type { CameraService } from "../camera/camera-service.ts";
+import type { TakePictureOptions } from "../camera/photo-options.ts";
 import { delay } from "../camera/delay.ts";
 
 type PhotoTakerServices = {
@@ -21,6 +22,8 @@ export class PhotoTaker {
     private readonly services: PhotoTakerServices,
     /** Who wants the photos, for the log. */
     private readonly owner: string,
+    /** The preview's size, unless it says otherwise. */
+    private readonly options?: () => TakePictureOptions,
   ) {}
 
   /** The photo's path, or nothing after three attempts. The file belongs to whoever asked. */
@@ -31,7 +34,7 @@ export class PhotoTaker {
       try {
         if (await camera.waitForInitialization()) {
           if (signal.aborted) break;
-          const photo = await camera.takePicture();
+          const photo = await camera.takePicture(this.options?.());
           if (photo !== undefined && !signal.aborted) {
             this.log("拍照成功");
             sounds.playSound("shot");

@@ -185,7 +185,6 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
     // Whoever comes back from there is shown this page anew, and the permissions are looked at again.
     void this.surroundings.pages.open(permissionRequestRoute, {
       permissions: neededPermissions,
-      title: "需要以下权限才能继续使用",
     });
   }
 

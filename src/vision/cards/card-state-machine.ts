@@ -1,16 +1,15 @@
 import { beginAgentArtifactMessage, sendTextAndImagesMessage } from "../../conversations/messages/new-messages.ts";
-import { AppException, makeDeviceException, makeUnknownException } from "../../core/app-exception.ts";
+import type { AppException } from "../../core/app-exception.ts";
 import { translateKey, type TextKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PictureSize } from "../../platform/camera.ts";
 import { comfortUtterance, comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
-import { DetectionException } from "../documents/detection-exception.ts";
 import { cardPosture, DocumentPostureDetector } from "../documents/document-posture-detector.ts";
 import type { DocumentQuad } from "../documents/document-quad.ts";
+import { isPassing, SheetHunt, sheetFailure, type HuntedSheet } from "../documents/sheet-hunt.ts";
 import { SpokenHints } from "../documents/spoken-hints.ts";
 import { isHeldStill, watchStillness } from "../documents/watch-stillness.ts";
-import type { DetectStatus } from "../reading/detect-status.ts";
 import { GoTo, StateMachine } from "../reading/state-machine.ts";
 import type { CardMachineOwner, CardMachineParts } from "./card-machine-parts.ts";
 import { cardDetection, CardPhotos, type StoredCard } from "./card-photos.ts";
@@ -35,6 +34,12 @@ class CardErrorData {
   constructor(readonly error: AppException) {}
 }
 
+const card: HuntedSheet = {
+  logName: "CardStateMachine",
+  word: "卡片",
+  detection: cardDetection,
+  posture: new DocumentPostureDetector(cardPosture),
+};
 const holdStill = "保持稳定";
 const troubles: Readonly<Record<InterpretResult, TextKey | undefined>> = {
   success: undefined,
@@ -46,15 +51,9 @@ const log = (line: () => string) => print(() => `CardStateMachine: ${line()}`);
 
 /** Guides the phone over a card, takes its photo, keeps it, and has it told. It serves one scan. */
 export class CardStateMachine extends StateMachine<CardState, CardEventType> {
-  /** What is still under way after its end has no effect any more. */
-  private readonly ending = new AbortController();
-  private isBusy = false;
-  /** Since when the phone has been held well; nothing while it isn't. */
-  private postureOkSince: number | undefined;
+  private readonly hunt: SheetHunt;
   /** The last request to hold still. The photo waits until it has been heard to its end. */
   private request: { isOver: boolean } | undefined;
-  private lastReportedCount = 0;
-  private readonly posture = new DocumentPostureDetector(cardPosture);
   private readonly photos: CardPhotos;
   private readonly hints: SpokenHints;
 
@@ -65,6 +64,9 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
     super("suspend");
     this.photos = new CardPhotos(parts);
     this.hints = new SpokenHints(parts.voice);
+    const { detection, vibration } = parts;
+    const report = owner.onDetectStatus.bind(owner);
+    this.hunt = new SheetHunt({ detection, vibration, hints: this.hints, report }, card);
     const ways: Record<CardState, readonly CardState[]> = {
       suspend: ["scan"],
       scan: ["detected", "error", "suspend"],
@@ -78,13 +80,13 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
 
     this.onEvent("suspend", "startScan", () => {
       log(() => "处理startScan事件");
-      return this.ending.signal.aborted ? undefined : new GoTo("scan");
+      return this.hunt.signal.aborted ? undefined : new GoTo("scan");
     });
     this.onTypedEvent(CardFrameData, "scan", "scanCard", (data) =>
-      this.lookAt(data, "卡片检测", (quads) => this.look(quads)),
+      this.lookAt(data, "检测", (quads) => this.look(quads)),
     );
     this.onTypedEvent(CardFrameData, "detected", "scanCard", (data) =>
-      this.lookAt(data, "卡片姿态检测", (quads) => this.guide(quads)),
+      this.lookAt(data, "姿态检测", (quads) => this.guide(quads)),
     );
     this.onTypedEvent(CardDetectedData, "scan", "detectedCard", () => new GoTo("detected"));
     this.onEvent("detected", "returnScan", () => new GoTo("scan"));
@@ -123,57 +125,40 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
   /** Ends the scan at once, whatever is under way. */
   requestStop() {
     log(() => "设置中断标志");
-    this.ending.abort();
+    this.hunt.end();
     this.hints.fallSilent();
     this.fire("exit");
   }
 
-  /** One frame at a time; those that come meanwhile are left out. */
   private lookAt(
     { frame, rotation }: CardFrameData,
-    what: string,
+    what: "检测" | "姿态检测",
     act: (quads: readonly DocumentQuad[]) => void | Promise<void>,
   ) {
-    if (this.isBusy) return;
-    this.isBusy = true;
-    log(() => `处理${what}，图像尺寸: ${frame.width}x${frame.height}`);
-    const work = async () => {
-      const quads = await this.parts.detection.detectFromFrame(cardDetection, rotation);
-      if (!this.ending.signal.aborted) await act(quads);
-    };
-    work()
-      .catch((error: unknown) => this.fail(error))
-      .finally(() => (this.isBusy = false));
+    this.hunt.lookAt(frame, rotation, { what, act, fail: (error) => this.fail(error) });
   }
 
   private look(quads: readonly DocumentQuad[]) {
     log(() => `检测到${quads.length}个卡片`);
     this.hints.looked(quads.length > 0, "没有看见卡片");
-    this.report(quads, quads.length > 0 ? "detected" : "none");
+    this.hunt.report(quads, quads.length > 0 ? "detected" : "none");
     if (quads.length > 0) this.fire("detectedCard", new CardDetectedData());
   }
 
   private async guide(quads: readonly DocumentQuad[]) {
     const [quad] = quads;
     if (!quad) {
-      this.report([], "none");
+      this.hunt.report([], "none");
       this.fire("returnScan");
       return;
     }
-    const { status, message } = this.posture.checkPosture(quad);
-    if (status !== "ok") {
-      this.startOver();
-      this.hints.hint(message);
-      this.report(quads, "detected");
-      return;
-    }
-    this.report(quads, "recognizing");
-    this.postureOkSince ??= performance.now();
-    if (this.mayTakePhoto(this.postureOkSince)) await this.capture(quads);
+    const heldWellSince = this.hunt.lead(quad);
+    if (heldWellSince === undefined) this.request = undefined;
+    else if (this.mayTakePhoto(heldWellSince)) await this.capture(quads);
   }
 
   private startOver() {
-    this.postureOkSince = undefined;
+    this.hunt.startOver();
     this.request = undefined;
   }
 
@@ -194,9 +179,9 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
   }
 
   private async capture(quads: readonly DocumentQuad[]) {
-    const { signal } = this.ending;
+    const { signal } = this.hunt;
     this.request = undefined;
-    this.parts.vibration.mediumImpactFeedback().catch((error: unknown) => log(() => printed(error)));
+    this.hunt.buzz();
     const card = await this.photograph(quads, signal).finally(this.comfort());
     if (signal.aborted) return;
     if (!card) {
@@ -205,55 +190,40 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
       this.owner.onTrouble("拍摄失败，请重试");
       return;
     }
-    this.report(quads, "confirmed");
+    this.hunt.report(quads, "confirmed");
     this.fire("confirmedCard", new CardConfirmedData(card));
   }
 
   /** Nothing when the photo couldn't be kept. */
   private async photograph(quads: readonly DocumentQuad[], signal: AbortSignal) {
-    const photo = await this.photos.take(signal);
-    if (signal.aborted) return undefined;
-    if (photo === undefined) {
-      const cause = { detail: "设备无法拍照", code: "CAMERA_TAKE_PICTURE_EXCEPTION" };
-      throw makeDeviceException(translateKey("A00126"), cause);
-    }
+    const photo = await this.hunt.photograph((wanted) => this.photos.take(wanted));
+    if (photo === undefined || signal.aborted) return undefined;
     this.owner.onProcessingStarted();
     return this.photos.keep(photo, quads, signal);
   }
 
   private comfort(isNeeded = () => true) {
-    const isHeard = () => this.parts.shown.isShown && !this.ending.signal.aborted && isNeeded();
+    const isHeard = () => this.parts.shown.isShown && !this.hunt.signal.aborted && isNeeded();
     return comfortWhileWaiting((word) => this.parts.voice.enqueuePlayItem(comfortUtterance(word)), isHeard);
   }
 
   private fail(error: unknown) {
-    if (this.ending.signal.aborted) return;
     log(() => `${this.currentState === "scan" ? "卡片检测失败" : "卡片处理失败"}: ${printed(error)}`);
-    this.report([], "none");
-    // One look that fails is followed by the next one; without a finder all would.
-    const isFinderMissing = error instanceof DetectionException && error.code === "CONFIG_ERROR";
-    if (this.currentState === "scan" && !isFinderMissing) return;
-    const exception =
-      error instanceof AppException
-        ? error
-        : makeUnknownException(translateKey("A00127"), {
-            code: "UNKNOWN_APP_EXCEPTION",
-            detail: `卡片处理发生未知错误: ${printed(error)}`,
-            underlying: error,
-          });
-    this.fire("catchException", new CardErrorData(exception));
+    this.hunt.report([], "none");
+    if (this.currentState === "scan" && isPassing(error)) return;
+    this.fire("catchException", new CardErrorData(sheetFailure(error, "卡片处理发生未知错误")));
   }
 
   private async finish(card: StoredCard) {
     log(() => "进入拍摄完成状态");
-    this.report([], "none");
+    this.hunt.report([], "none");
     if (this.parts.shown.isShown) this.parts.sounds.playSound("bingo");
     const [{ reply, isPhotoKept }] = await Promise.all([this.interpret(card), this.saveToAlbum(card)]);
     // Only now: a reply without text takes its picture along, and the album had to read that.
     const isAnswered = await this.parts.conversation.endReply(reply).catch(() => false);
     if (!isAnswered && card.photoPath !== card.cardPath) await this.photos.discard(card.cardPath);
     if (!isPhotoKept) await this.photos.discard(card.photoPath);
-    if (this.ending.signal.aborted) return;
+    if (this.hunt.signal.aborted) return;
     this.owner.onCardSaved(card.cardPath);
     this.owner.onCaptured(card.cardPath);
     this.fire("exit");
@@ -261,12 +231,12 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
 
   private async saveToAlbum({ cardPath }: StoredCard) {
     const isSaved = await this.parts.album.saveImageFile(cardPath);
-    if (!isSaved && !this.ending.signal.aborted) this.owner.onTrouble(translateKey("A00216"));
+    if (!isSaved && !this.hunt.signal.aborted) this.owner.onTrouble(translateKey("A00216"));
   }
 
   private async interpret({ cardPath, photoPath }: StoredCard) {
     const { conversation, interpretation } = this.parts;
-    const { signal } = this.ending;
+    const { signal } = this.hunt;
     // The conversation keeps the order in which messages are made.
     const photo = sendTextAndImagesMessage("", [photoPath]);
     // A message takes its pictures along when it is taken back: no two of them have the same one.
@@ -292,11 +262,5 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
     const trouble = troubles[result];
     if (trouble && !signal.aborted) this.owner.onTrouble(translateKey(trouble));
     return { reply, isPhotoKept };
-  }
-
-  private report(quads: readonly DocumentQuad[], status: DetectStatus) {
-    const isNews = quads.length > 0 || this.lastReportedCount > 0;
-    this.lastReportedCount = quads.length;
-    if (isNews) this.owner.onDetectStatus(quads, status);
   }
 }

@@ -1,17 +1,14 @@
 import { makeDocumentMessage, sendTextAndImagesMessage } from "../../conversations/messages/new-messages.ts";
-import { AppException, makeDeviceException, makeUnknownException } from "../../core/app-exception.ts";
-import { translateKey } from "../../core/language/translations.ts";
+import type { AppException } from "../../core/app-exception.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PictureSize } from "../../platform/camera.ts";
-import type { DetectStatus } from "../reading/detect-status.ts";
 import { GoTo, StateMachine } from "../reading/state-machine.ts";
-import { DetectionException } from "./detection-exception.ts";
 import type { DocMachineOwner, DocMachineParts, DocTextItem } from "./doc-machine-parts.ts";
-import type { DocumentDetectionConfig } from "./document-detection-service.ts";
 import { DocumentPhotos } from "./document-photos.ts";
 import { documentPosture, DocumentPostureDetector } from "./document-posture-detector.ts";
 import type { DocumentQuad } from "./document-quad.ts";
+import { isPassing, SheetHunt, sheetFailure, type HuntedSheet } from "./sheet-hunt.ts";
 import { SpokenHints } from "./spoken-hints.ts";
 import { isHeldStill, watchStillness } from "./watch-stillness.ts";
 
@@ -45,12 +42,17 @@ class DocErrorEvent {
   constructor(readonly error: AppException) {}
 }
 
-const liveDetection: DocumentDetectionConfig = {
-  minAreaThreshold: 0.1,
-  maxResults: 1,
-  confidenceThreshold: 0.5,
-  enableRealTimeDetection: true,
-  detectionInterval: 100,
+const sheet: HuntedSheet = {
+  logName: "DocStateMachine",
+  word: "文档",
+  detection: {
+    minAreaThreshold: 0.1,
+    maxResults: 1,
+    confidenceThreshold: 0.5,
+    enableRealTimeDetection: true,
+    detectionInterval: 100,
+  },
+  posture: new DocumentPostureDetector(documentPosture),
 };
 
 /** Milliseconds in which a hand puts the next sheet where the last one lay. */
@@ -59,23 +61,17 @@ const otherWayAfter = 10_000;
 const otherWayInterval = 15_000;
 const sheetIsGone = 1000;
 
-/** What begins with `startScan` and ends with `exit`. What is still under way then has no effect any more. */
-type Scan = { readonly ending: AbortController; isBusy: boolean };
-
 const log = (line: () => string) => print(() => `DocStateMachine: ${line()}`);
 
 /** Guides the phone over a sheet, takes its photo, and has it read. */
 export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocEventType> {
   /** Set before `startScan`; given back when the scan has ended. */
   task: Task | undefined;
-  private scan: Scan | undefined;
-  /** Since when the phone has been held well; nothing while it isn't. */
-  private postureOkSince: number | undefined;
+  /** What begins with `startScan` and ends with `exit`. */
+  private hunt: SheetHunt | undefined;
   /** Until then, or until no sheet is in view, what lies there has been read already. */
   private sameSheetUntil = -Infinity;
   private emptySince: number | undefined;
-  private lastReportedCount = 0;
-  private readonly posture = new DocumentPostureDetector(documentPosture);
   private readonly photos: DocumentPhotos;
   private readonly hints: SpokenHints;
 
@@ -99,16 +95,18 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
 
     this.onEvent("suspend", "startScan", () => {
       log(() => `处理startScan事件，当前状态: DocState.${this.currentState}`);
-      this.scan = { ending: new AbortController(), isBusy: false };
+      const { detection, vibration } = this.parts;
+      const report = this.owner.onBlocksDetected.bind(this.owner);
+      this.hunt = new SheetHunt({ detection, vibration, hints: this.hints, report }, sheet);
       this.sameSheetUntil = -Infinity;
       this.emptySince = undefined;
       return new GoTo("scan");
     });
     this.onTypedEvent(DocFrameEvent, "scan", "scanDocument", (event) =>
-      this.lookAt(event, "文档检测", (_, quads) => this.look(quads)),
+      this.lookAt(event, "检测", (hunt, quads) => this.look(hunt, quads)),
     );
     this.onTypedEvent(DocFrameEvent, "detected", "scanDocument", (event) =>
-      this.lookAt(event, "文档姿态检测", (scan, quads) => this.guide(scan, quads)),
+      this.lookAt(event, "姿态检测", (hunt, quads) => this.guide(hunt, quads)),
     );
     this.onTypedEvent(DocDetectedEvent, "scan", "detectedDocument", (found) => new GoTo("detected", found));
     this.onEvent("detected", "returnScan", () => new GoTo("scan"));
@@ -133,7 +131,7 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     });
     this.onEnter("detected", () => {
       log(() => "进入检测状态");
-      this.postureOkSince = undefined;
+      this.hunt?.startOver();
     });
     this.onExit("detected", () => {
       log(() => "退出检测状态");
@@ -157,51 +155,37 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
 
   /** The `exit` of every state. */
   private end() {
-    const { scan, task } = this;
-    this.scan = undefined;
+    const { hunt, task } = this;
+    this.hunt = undefined;
     this.task = undefined;
-    scan?.ending.abort();
+    hunt?.end();
     this.hints.fallSilent();
     this.parts.motion.stopMotionMonitoring(this);
-    this.report([], "none");
+    hunt?.report([], "none");
     this.owner.onScanCompleted(task);
     return new GoTo<DocState>("suspend");
   }
 
   private watchMotion() {
-    const { scan } = this;
-    const isWanted = () => scan === this.scan && (this.currentState === "scan" || this.currentState === "detected");
+    const { hunt } = this;
+    const isWanted = () => hunt === this.hunt && (this.currentState === "scan" || this.currentState === "detected");
     return watchStillness(this.parts.motion, this, isWanted);
   }
 
-  /** One frame at a time; those that come meanwhile are left out. */
   private lookAt(
     { frame, rotation }: DocFrameEvent,
-    what: string,
-    act: (scan: Scan, quads: readonly DocumentQuad[]) => void | Promise<void>,
+    what: "检测" | "姿态检测",
+    act: (hunt: SheetHunt, quads: readonly DocumentQuad[]) => void | Promise<void>,
   ) {
-    const { scan } = this;
-    if (!scan) return;
-    if (scan.isBusy) {
-      log(() => "跳过处理，当前已有图片在检测中");
-      return;
-    }
-    scan.isBusy = true;
-    log(() => `处理${what}，图像尺寸: ${frame.width}x${frame.height}`);
-    const work = async () => {
-      const quads = await this.parts.detection.detectFromFrame(liveDetection, rotation);
-      if (!scan.ending.signal.aborted) await act(scan, quads);
-    };
-    work()
-      .catch((error: unknown) => this.fail(scan, error))
-      .finally(() => (scan.isBusy = false));
+    const { hunt } = this;
+    hunt?.lookAt(frame, rotation, { what, act: (quads) => act(hunt, quads), fail: (error) => this.fail(hunt, error) });
   }
 
-  private look(quads: readonly DocumentQuad[]) {
+  private look(hunt: SheetHunt, quads: readonly DocumentQuad[]) {
     print(() => `ReaderAgent: 文档检测完成，检测到${quads.length}个文档`);
     const isNew = !this.wasJustRead(quads.length) && quads.length > 0;
     this.hints.looked(quads.length > 0, this.complaint());
-    this.report(isNew ? quads : [], isNew ? "detected" : "none");
+    hunt.report(isNew ? quads : [], isNew ? "detected" : "none");
     if (isNew) this.fire("detectedDocument", new DocDetectedEvent());
   }
 
@@ -221,38 +205,26 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     return now < this.sameSheetUntil;
   }
 
-  private async guide(scan: Scan, quads: readonly DocumentQuad[]) {
+  private async guide(hunt: SheetHunt, quads: readonly DocumentQuad[]) {
     log(() => `文档姿态检测，检测到${quads.length}个文档`);
     const [quad] = quads;
     if (!quad) {
-      this.report([], "none");
+      hunt.report([], "none");
       this.fire("returnScan");
       return;
     }
-    const { status, message } = this.posture.checkPosture(quad);
-    if (status !== "ok") {
-      this.postureOkSince = undefined;
-      this.hints.hint(message);
-      this.report(quads, "detected");
-      return;
-    }
-    this.report(quads, "recognizing");
-    this.postureOkSince ??= performance.now();
+    const heldWellSince = hunt.lead(quad);
+    if (heldWellSince === undefined) return;
     log(() => `设备状态: ${this.parts.motion.describeStabilityStatus()}`);
-    if (isHeldStill(this.parts.motion, this.postureOkSince)) await this.capture(scan, quads);
+    if (isHeldStill(this.parts.motion, heldWellSince)) await this.capture(hunt, quads);
     else this.hints.hint("保持稳定");
   }
 
-  private async capture(scan: Scan, quads: readonly DocumentQuad[]) {
-    const { signal } = scan.ending;
-    this.parts.vibration.mediumImpactFeedback().catch((error: unknown) => log(() => printed(error)));
-    const photo = await this.photos.take(signal);
-    if (signal.aborted) return;
-    if (photo === undefined) {
-      log(() => "拍照失败");
-      const cause = { detail: "设备无法拍照", code: "CAMERA_TAKE_PICTURE_EXCEPTION" };
-      throw makeDeviceException(translateKey("A00126"), cause);
-    }
+  private async capture(hunt: SheetHunt, quads: readonly DocumentQuad[]) {
+    const { signal } = hunt;
+    hunt.buzz();
+    const photo = await hunt.photograph((wanted) => this.photos.take(wanted));
+    if (photo === undefined || signal.aborted) return;
     const text = await this.whileWaiting(signal, () => this.photos.read(photo, quads, signal));
     if (signal.aborted) return;
     if (!text) {
@@ -261,7 +233,7 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
       return;
     }
     log(() => `识别到文字，检测到${text.items.length}个文本项`);
-    this.report(quads, "confirmed");
+    hunt.report(quads, "confirmed");
     this.fire("comfirmedDocument", new DocConfirmedEvent(text.items, text.photoPath));
   }
 
@@ -286,27 +258,16 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     }
   }
 
-  private fail({ ending }: Scan, error: unknown) {
-    if (ending.signal.aborted) return;
+  private fail(hunt: SheetHunt, error: unknown) {
     print(() => `ReaderAgent: 文档检测失败: ${printed(error)}`);
-    this.report([], "none");
-    // One look that fails is followed by the next one; without a finder all would.
-    const isFinderMissing = error instanceof DetectionException && error.code === "CONFIG_ERROR";
-    if (this.currentState === "scan" && !isFinderMissing) return;
-    const exception =
-      error instanceof AppException
-        ? error
-        : makeUnknownException(translateKey("A00127"), {
-            code: "UNKNOWN_APP_EXCEPTION",
-            detail: `OCR处理发生未知错误: ${printed(error)}`,
-            underlying: error,
-          });
-    this.fire("catchException", new DocErrorEvent(exception));
+    hunt.report([], "none");
+    if (this.currentState === "scan" && isPassing(error)) return;
+    this.fire("catchException", new DocErrorEvent(sheetFailure(error, "OCR处理发生未知错误")));
   }
 
   private read({ items, photoPath }: DocConfirmedEvent) {
     log(() => "进入阅读状态");
-    this.report([], "none");
+    this.hunt?.report([], "none");
     this.parts.sounds.playSound("bingo");
     const lines = items.map(({ text }) => text);
     this.keep(lines, photoPath).catch((error: unknown) => log(() => `发送消息失败: ${printed(error)}`));
@@ -318,11 +279,5 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     const { conversation } = this.parts;
     await conversation.addHumanMessage(sendTextAndImagesMessage("", [photoPath]));
     await conversation.sendAgentMessage(makeDocumentMessage(lines, photoPath));
-  }
-
-  private report(quads: readonly DocumentQuad[], status: DetectStatus) {
-    const isNews = quads.length > 0 || this.lastReportedCount > 0;
-    this.lastReportedCount = quads.length;
-    if (isNews) this.owner.onBlocksDetected(quads, status);
   }
 }

@@ -5,7 +5,7 @@ import { Command } from "../../agents/commands/command.ts";
 import { makeServiceException, userMessageForException, type AppException } from "../../core/app-exception.ts";
 import { Bloc } from "../../core/bloc.ts";
 import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
-import { DomainEvent } from "../../core/events/app-event.ts";
+import { StartReport } from "../../core/events/start-report.ts";
 import { translateKey } from "../../core/language/translations.ts";
 import type { PageOpener } from "../../core/page-route.ts";
 import { print } from "../../core/print.ts";
@@ -32,14 +32,12 @@ type Surroundings = {
   readonly announcer: Announcer;
 };
 
-const startEventInterval = 60_000;
-
 /** Has the reader agent read what lies under the camera, from one tap to the next. */
 export class ScannerBloc extends Bloc<ScannerEvent, ScannerState> implements ReaderAgentDelegate {
   private leaveReader: (() => void) | undefined;
   /** Has been answered when the agent has begun: a stop must not overtake it. */
   private starting: Promise<unknown> = Promise.resolve();
-  private lastStartEvent = -Infinity;
+  private readonly starts: StartReport;
 
   constructor(
     private readonly kind: ScannerKind,
@@ -47,6 +45,7 @@ export class ScannerBloc extends Bloc<ScannerEvent, ScannerState> implements Rea
     private readonly surroundings: Surroundings,
   ) {
     super({ type: "Idle", isVisible: false, blocks: [], status: "none" });
+    this.starts = new StartReport(services.events, `${kind.name}Bloc`);
   }
 
   override open() {
@@ -155,7 +154,7 @@ export class ScannerBloc extends Bloc<ScannerEvent, ScannerState> implements Rea
     this.leaveReader ??= reader.registerReaderListener(this.kind.commandId, this);
     this.goTo("Scanning");
     this.starting = this.sendStart();
-    this.publishStartedEvent();
+    this.starts.publish(`Recognition.${this.kind.name}.Started`);
   }
 
   /** The scan ends when the agent says so. */
@@ -199,16 +198,6 @@ export class ScannerBloc extends Bloc<ScannerEvent, ScannerState> implements Rea
       log(`${commandId} 指令执行失败: ${printed(error)}`);
       return "error";
     }
-  }
-
-  private publishStartedEvent() {
-    const now = performance.now();
-    if (now - this.lastStartEvent < startEventInterval) return;
-    this.lastStartEvent = now;
-    const name = `Recognition.${this.kind.name}.Started`;
-    this.services.events
-      .publishEvent(new DomainEvent(name))
-      .catch((error: unknown) => this.log(() => `publishEvent(${name}) 失败 - ${printed(error)}`));
   }
 
   private beginRecognition() {

@@ -195,7 +195,6 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     print("RecognitionScreen: 需要相机权限，跳转权限申请页面");
     await this.surroundings.pages.open(permissionRequestRoute, {
       permissions: ["camera"],
-      title: "需要以下权限才能继续使用",
     });
     this.isAskingForCamera = false;
   }

@@ -5,6 +5,7 @@ import { translateKey } from "../../../core/language/translations.ts";
 import { whileShown } from "../../../core/shown.ts";
 import type { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
+import { PhotoCaptureConfig } from "../../camera/photo-options.ts";
 import type { LookoutAgent, LookoutAgentDelegate } from "../../lookout/lookout-agent.ts";
 import { PhotoConversation } from "../../asking/photo-conversation.ts";
 import { PhotoTaker } from "../../asking/photo-taker.ts";
@@ -33,7 +34,9 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
     super(services, surroundings, names);
     const { camera, sounds, assistant, lookout } = services;
     this.photo = new PhotoConversation(assistant, lookout.id, names.bloc);
-    this.photoTaker = new PhotoTaker({ camera, sounds, files: surroundings.platform.files }, names.bloc);
+    this.photoTaker = new PhotoTaker({ camera, sounds, files: surroundings.platform.files }, names.bloc, () =>
+      PhotoCaptureConfig.getTakePictureOptions(),
+    );
   }
 
   protected get isInterruptible() {
@@ -59,6 +62,7 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
 
   protected asked(prompt: string) {
     this.isFirstCapture = true;
+    this.unlock();
     this.change({ type: "Idle" }, { prompt });
     this.say(translateKey("A00164"));
   }

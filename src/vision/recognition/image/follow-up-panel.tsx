@@ -1,15 +1,15 @@
 import { translateKey } from "../../../core/language/translations.ts";
 import styles from "./follow-up-panel.module.css";
 import type { ImageRecognitionBloc } from "./image-recognition-bloc.ts";
-import type { ImageRecognitionState } from "./image-recognition-state.ts";
+import type { AskingState } from "../../asking/asking-state.ts";
 import { HoldToTalkButton } from "../../../ui/pieces/hold-to-talk-button.tsx";
 
-type FollowUpPanelProps = { bloc: ImageRecognitionBloc; state: ImageRecognitionState };
+type FollowUpPanelProps = { bloc: ImageRecognitionBloc; state: AskingState };
 
 /** The latest answer, and the button that is held to ask more about the same photo. */
 export function FollowUpPanel({ bloc, state }: FollowUpPanelProps) {
-  const isRecording = state.type === "ImageRecognitionRecording" && state.intent === "more";
-  const isCancelling = isRecording && state.isInCancelZone;
+  const isRecording = state.type === "Recording" && state.intent === "more";
+  const isCancelling = isRecording && state.isCancelling;
   const recordingText = isCancelling ? "取消发送" : translateKey("A00030");
   return (
     <div className={styles["panel"]}>
@@ -20,17 +20,15 @@ export function FollowUpPanel({ bloc, state }: FollowUpPanelProps) {
           {state.description}
         </span>
       </p>
-      {state.canFollowUp && (
-        <HoldToTalkButton
-          phase={isCancelling ? "cancelling" : isRecording ? "recording" : "idle"}
-          text={isRecording ? recordingText : translateKey("A00209")}
-          label={isRecording ? recordingText : translateKey("A00033")}
-          onTap={() => bloc.add({ type: "HoldHintRequested" })}
-          onHoldStart={() => bloc.add({ type: "RecordingStarted", intent: "more" })}
-          onHoldMove={(x, y) => bloc.add({ type: "RecordingPointerMoved", x, y })}
-          onHoldEnd={(isCancelled) => bloc.add({ type: isCancelled ? "RecordingCancelled" : "RecordingEnded" })}
-        />
-      )}
+      <HoldToTalkButton
+        phase={isCancelling ? "cancelling" : isRecording ? "recording" : "idle"}
+        text={isRecording ? recordingText : translateKey("A00209")}
+        label={isRecording ? recordingText : translateKey("A00033")}
+        onTap={() => bloc.add({ type: "HoldHintRequested" })}
+        onHoldStart={() => bloc.add({ type: "LongPressStarted", intent: "more" })}
+        onHoldMove={(x, y) => bloc.add({ type: "LongPressMoved", x, y })}
+        onHoldEnd={(isCancelled) => bloc.add({ type: "LongPressEnded", isCancelled })}
+      />
     </div>
   );
 }

@@ -15,7 +15,7 @@ import { useWayBack } from "../../camera/preview/use-way-back.ts";
 import { FollowUpPanel } from "./follow-up-panel.tsx";
 import { ImageRecognitionBloc, type ImageRecognitionServices } from "./image-recognition-bloc.ts";
 import styles from "./image-recognition-screen.module.css";
-import { isWaitingForText, type ImageRecognitionState } from "./image-recognition-state.ts";
+import type { AskingPhase } from "../../asking/asking-state.ts";
 import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
 import { PictureHint } from "./picture-hint.tsx";
 import { VolumeBars } from "../../asking/volume-bars.tsx";
@@ -23,11 +23,7 @@ import overPicture from "../../camera/preview/picture-button.module.css";
 import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 
 /** Back ends them, as it ends the wait for the first word. */
-const waitingStates: readonly ImageRecognitionState["type"][] = [
-  "ImageRecognitionCapturing",
-  "ImageRecognitionRecording",
-  "ImageRecognitionRecognizingSpeech",
-];
+const waiting: readonly AskingPhase["type"][] = ["Capturing", "Recording", "Recognizing", "Interpreting"];
 
 /** The whole picture is one button: a tap tells what is on it, holding it takes a question along. */
 export function ImageRecognitionScreen({ tab, services }: TabPageProps & { services: ImageRecognitionServices }) {
@@ -45,10 +41,10 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
     },
   });
   const press = useHoldOrTap({
-    onTap: () => bloc.add({ type: "CaptureRequested" }),
-    onHoldStart: () => bloc.add({ type: "RecordingStarted", intent: "look" }),
-    onHoldMove: (x, y) => bloc.add({ type: "RecordingPointerMoved", x, y }),
-    onHoldEnd: (isCancelled) => bloc.add({ type: isCancelled ? "RecordingCancelled" : "RecordingEnded" }),
+    onTap: () => bloc.add({ type: "Tapped" }),
+    onHoldStart: () => bloc.add({ type: "LongPressStarted" }),
+    onHoldMove: (x, y) => bloc.add({ type: "LongPressMoved", x, y }),
+    onHoldEnd: (isCancelled) => bloc.add({ type: "LongPressEnded", isCancelled }),
   });
 
   const viewfinder = useRef<HTMLButtonElement>(null);
@@ -56,17 +52,17 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
   useWayBack(viewfinder, camera.isCameraReady, canFollowUp);
   // The picture goes with the camera, and with it the button that is being held.
   useEffect(() => {
-    if (!camera.isCameraReady) bloc.add({ type: "RecordingCancelled" });
+    if (!camera.isCameraReady) bloc.add({ type: "LongPressEnded", isCancelled: true });
   }, [bloc, camera.isCameraReady]);
   useLateCameraNotice(state.isPageVisible && !camera.isCameraReady);
 
-  const isWaiting = waitingStates.includes(state.type) || isWaitingForText(state);
-  useBack(isWaiting && state.isPageVisible ? () => bloc.add({ type: "WaitCancelled" }) : undefined);
+  const isWaiting = waiting.includes(state.type);
+  useBack(isWaiting && state.isPageVisible ? () => bloc.add({ type: "BackPressed" }) : undefined);
 
   if (!camera.isCameraReady) return <CameraPermissionGate action="拍摄" />;
-  const isRecording = state.type === "ImageRecognitionRecording";
-  const isBusy = state.type === "ImageRecognitionRecognizingSpeech" || isWaitingForText(state);
-  const hasHint = state.type === "ImageRecognitionIdle" || (canFollowUp && !isRecording && !isBusy);
+  const isRecording = state.type === "Recording";
+  const isBusy = state.type === "Recognizing" || state.type === "Interpreting";
+  const hasHint = state.type === "Idle" || (canFollowUp && !isRecording && !isBusy);
   return (
     <div className={styles["screen"]}>
       <div className={styles["viewfinder"]}>

@@ -1,6 +1,7 @@
 import type { Announcer } from "../../../core/announcer.ts";
 import { Bloc, type Work } from "../../../core/bloc.ts";
-import { DomainEvent, type AppEvent } from "../../../core/events/app-event.ts";
+import type { AppEvent } from "../../../core/events/app-event.ts";
+import { StartReport } from "../../../core/events/start-report.ts";
 import { translateKey, type TextKey } from "../../../core/language/translations.ts";
 import type { PageOpener } from "../../../core/page-route.ts";
 import { print } from "../../../core/print.ts";
@@ -43,7 +44,6 @@ const pageName = "traffic_light_det_screen";
 const gateOf = (threshold: number) => ({ isOn: threshold > 0, threshold });
 /** Nobody is kept on the page for longer, in milliseconds. */
 const loadLimit = 15_000;
-const startedEventPause = 60_000;
 
 const log = (line: string | (() => string)) =>
   print(() => `TrafficLightDetBloc: ${typeof line === "string" ? line : line()}`);
@@ -72,7 +72,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private waitsForTap = false;
   /** The user tapped before the finder was there: it begins as soon as it is. */
   private isAwaited = false;
-  private lastStartedEvent = -Infinity;
+  private readonly starts: StartReport;
 
   constructor(
     private readonly services: TrafficLightDetServices,
@@ -84,6 +84,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
     });
     this.exposure = new TrafficLightExposure(services.camera);
     this.view = new SteadyView(services.camera);
+    this.starts = new StartReport(services.events, "TrafficLightDetBloc");
   }
 
   override open() {
@@ -215,7 +216,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
       this.watch();
       this.change({ kind: "running", effectiveExposureMode: mode });
       log("检测已启动");
-      this.publishStarted(mode);
+      this.starts.publish("Recognition.TrafficLightDetect.Started", { exposure_mode: mode });
     } catch (error) {
       if (work.isOver) throw error;
       this.letGo();
@@ -316,16 +317,6 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
     this.change({ contentGate });
     this.pipeline?.setContentGate(gateOf(contentGate));
     log(`content gate -> ${contentGate > 0 ? `on@${contentGate}` : "off"}`);
-  }
-
-  private publishStarted(mode: string) {
-    const now = performance.now();
-    if (now - this.lastStartedEvent < startedEventPause) return;
-    this.lastStartedEvent = now;
-    const event = new DomainEvent("Recognition.TrafficLightDetect.Started", { exposure_mode: mode });
-    this.services.events
-      .publishEvent(event)
-      .catch((error: unknown) => log(() => `publishEvent(${event.name}) 失败 - ${printed(error)}`));
   }
 }
 

@@ -13,7 +13,7 @@ type PhotoSources = {
 export async function pickPhoto({ permissions, pages, photos }: PhotoSources) {
   const isAllowed = async () => ["granted", "limited"].includes(await permissions.status("photos"));
   if (!(await isAllowed())) {
-    await pages.open(permissionRequestRoute, { permissions: ["photos"], title: "需要以下权限才能继续使用" });
+    await pages.open(permissionRequestRoute, { permissions: ["photos"] });
     // A browser opens the album only just after a touch: then the button is pressed once more.
     if (!(await isAllowed()) || !photos.isReadyToPick) return undefined;
   }

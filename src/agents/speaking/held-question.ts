@@ -1,17 +1,27 @@
-import { SpokenQuestion } from "../../agents/speaking/spoken-question.ts";
-import type { UserAgent } from "../../agents/speaking/user-agent.ts";
 import type { Permissions } from "../../platform/phone/permissions.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { SystemSound } from "../../speech/sounds/system-sound.ts";
 import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";
+import { SpokenQuestion } from "./spoken-question.ts";
+import type { UserAgent } from "./user-agent.ts";
 
 export type HeldQuestionServices = {
   readonly userAgent: UserAgent;
   readonly permissions: Pick<Permissions, "request">;
   readonly vibration: VibrateService;
-  readonly sounds: SystemSound;
+  /** Has a tone for who speaks, beside the buzz. */
+  readonly sounds?: SystemSound;
   /** For who waits until it is understood. */
   readonly comfort: (word: string) => void;
+};
+
+type HeldQuestionOptions = {
+  /** Whose question it is, for the log. */
+  readonly owner: string;
+  /** Farther away than this, in CSS pixels, letting go cancels. */
+  readonly cancelDistance?: number;
+  /** All has been said, and is being understood. */
+  readonly onAsked?: () => void;
 };
 
 export type PressPhase = "idle" | "recording" | "cancelling" | "recognizing";
@@ -28,9 +38,6 @@ export type HeardQuestion =
   /** A call took the microphone. */
   | "cutOff";
 
-/** Farther away than this, in CSS pixels, letting go cancels. */
-const cancelDistance = 50;
-
 /** One press on "hold to talk", from the touch to the words. What it still brings after `callOff` is nobody's. */
 export class HeldQuestion {
   private phase: PressPhase = "idle";
@@ -44,6 +51,7 @@ export class HeldQuestion {
   constructor(
     private readonly services: HeldQuestionServices,
     private readonly onPhase: (phase: PressPhase) => void,
+    private readonly options: HeldQuestionOptions,
   ) {}
 
   /** Fails when the phone can't hear or understand. */
@@ -54,7 +62,9 @@ export class HeldQuestion {
     if (status !== "granted") return "refused";
     if (!this.isHeld) return "notHeld";
     this.change("recording");
-    const spoken = (this.spoken = new SpokenQuestion(this.services.userAgent, () => this.listening(), "AiChatBloc"));
+    const { owner, onAsked } = this.options;
+    const spoken = (this.spoken = new SpokenQuestion(this.services.userAgent, () => this.listening(), owner));
+    void spoken.released.then(onAsked);
     spoken.start();
     try {
       const text = await spoken.heard;
@@ -68,7 +78,7 @@ export class HeldQuestion {
   /** How far the finger is from where it came down. */
   move(distance: number) {
     if (this.phase !== "recording" && this.phase !== "cancelling") return;
-    const phase = distance > cancelDistance ? "cancelling" : "recording";
+    const phase = distance > (this.options.cancelDistance ?? 50) ? "cancelling" : "recording";
     if (phase === this.phase) return;
     void this.services.vibration.mediumImpactFeedback();
     this.change(phase);
@@ -102,7 +112,7 @@ export class HeldQuestion {
   /** Not before the phone listens: the buzz and the tone say "speak". */
   private listening() {
     void this.services.vibration.mediumImpactFeedback();
-    void this.services.sounds.playMicOn(false);
+    void this.services.sounds?.playMicOn(false);
   }
 
   private change(phase: PressPhase) {
