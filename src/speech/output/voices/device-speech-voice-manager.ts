@@ -3,6 +3,7 @@ import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import { translateKey } from "../../../core/language/translations.ts";
 import type { Channels } from "../../../platform/channels.ts";
+import { InTurn } from "../../../platform/waiting/in-turn.ts";
 import { withTimeLimit } from "../../../platform/waiting/time-limit.ts";
 import type { InstalledEngines } from "./installed-engines.ts";
 import { isRefusal, TtsPlugin } from "../tts-plugin.ts";
@@ -27,7 +28,7 @@ export class DeviceSpeechVoiceManager {
   private knownVoices?: readonly VoiceInfo[] | undefined;
   private preview?: (PromiseWithResolvers<boolean> & { readonly id: string }) | undefined;
   private engineChange = 0;
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly turns = new InTurn();
 
   constructor(
     private readonly channels: Channels,
@@ -163,24 +164,22 @@ export class DeviceSpeechVoiceManager {
     this.plugin = undefined;
     this.knownVoices = undefined;
     this.engineChange++;
-    const givenBack = this.mainSpeech.reinitialize(Promise.all([stopped, this.lastTurn, saved])).then(
+    const workDone = this.turns.do(() => {});
+    const givenBack = this.mainSpeech.reinitialize(Promise.all([stopped, workDone, saved])).then(
       () => log("已通知主TTS重新初始化"),
       (error: unknown) => log(() => `通知主TTS重新初始化失败 - ${printed(error)}`),
     );
-    this.lastTurn = givenBack;
-    await givenBack;
+    await this.turns.do(() => givenBack);
     log("资源释放完成");
   }
 
   /** One piece of work with the engine at a time: a slow one would else undo a later choice. */
   private async inTurn(work: (plugin: TtsPlugin) => Promise<void>) {
     const plugin = await this.getPlugin();
-    const turn = this.lastTurn.then(() => {
+    return this.turns.do(() => {
       if (this.plugin !== plugin) throw superseded();
       return work(plugin);
     });
-    this.lastTurn = turn.catch(() => {});
-    return turn;
   }
 }
 
