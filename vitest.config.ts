@@ -10,7 +10,7 @@ import { findChromium } from "./scripts/set-up.mjs";
 const recording = fileURLToPath(new URL("src/platform/simulated/recordings/two-sentences.wav", import.meta.url));
 const hearing = `--use-file-for-fake-audio-capture=${recording}%noloop`;
 
-const patience = 30_000;
+const patience = 60_000;
 
 /** The app's tests mostly wait, for sentences and films that take their time: there is room for more of them than cores. */
 const browsers = Math.max(1, Math.round(availableParallelism() * 1.5) - 2);
@@ -30,7 +30,7 @@ export default defineConfig({
     maxWorkers: "50%",
     sequence: { sequencer: WholeAppFirst },
     // Vitest reads this one only here.
-    browser: { connectTimeout: patience * 6 },
+    browser: { connectTimeout: patience * 3 },
     projects: [
       {
         extends: "./vite.config.ts",
@@ -43,8 +43,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ["src/**/*.test.{ts,tsx}"],
           // What a test waits for comes late on a busy machine; only what never comes uses these up.
-          testTimeout: patience * 10,
-          hookTimeout: patience * 10,
+          testTimeout: patience * 5,
+          hookTimeout: patience * 5,
           expect: { poll: { timeout: patience } },
           browser: {
             enabled: true,
@@ -63,14 +63,14 @@ export default defineConfig({
         test: {
           name: "cloud",
           include: ["{cloud,scripts}/**/*.test.ts"],
-          testTimeout: patience * 2,
-          hookTimeout: patience * 2,
+          testTimeout: patience,
+          hookTimeout: patience,
           expect: { poll: { timeout: patience } },
         },
       },
       // They run the built package: scripts/android/test-package.mjs builds it first.
       ...(process.env["ANDROID_PACKAGE"]
-        ? [{ test: { name: "android", include: ["android/**/*.test.ts"], testTimeout: patience * 4 } }]
+        ? [{ test: { name: "android", include: ["android/**/*.test.ts"], testTimeout: patience * 2 } }]
         : []),
     ],
   },

@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test } from "vitest";
 import type { AuthStates, SignInState } from "../core/user/auth-states.ts";
 import { BrowserDatabases } from "../platform/browser/database/browser-databases.ts";
 import { PrivateFiles } from "../platform/browser/stores/private-files.ts";
@@ -14,9 +14,6 @@ import {
 } from "./messages/new-messages.ts";
 import { conversationSchema } from "./storage/conversation-schema.ts";
 import { SqliteConversationStorage } from "./storage/sqlite-conversation-storage.ts";
-
-/** A busy machine takes long to start a database's worker. */
-vi.setConfig({ testTimeout: 60_000 });
 
 class SignIns implements AuthStates {
   currentState: SignInState | undefined;

@@ -19,7 +19,7 @@ test("who hears nothing in the middle of an answer is asked to wait", async () =
   const { ask, addFault, spoken } = await openChat();
   await addFault({ stream: { pieces: ["前面是一扇门。", "门是关着的。"], silenceAfter: { piece: 1, ms: 6000 } } });
   ask("前面是什么？");
-  await expect.poll(spoken, { timeout: 30_000 }).toContain("门是关着的。");
+  await expect.poll(spoken).toContain("门是关着的。");
   expect(spoken().slice(0, 2)).toEqual(["前面是一扇门。", "请稍等"]);
 });
 

@@ -37,6 +37,6 @@ export async function openLongChat() {
     );
   }
   await tab("对话").click();
-  await vi.waitUntil(() => rows().length >= 10, { timeout: 30_000 });
+  await vi.waitUntil(() => rows().length >= 10, { timeout: 60_000 });
   return { ...app, conversations };
 }

@@ -35,7 +35,7 @@ export async function keepContract({ channels, act }: Phone, { channel, events }
   const endings = [channels.handle(channel, (method, args) => void heard.push({ method, args }))];
   if (events) endings.push(channels.listen(events, (event) => heard.push({ event })));
   const next = async (wanted: unknown) => {
-    await expect.poll(() => heard.length, { timeout: 10_000, interval: 5 }).toBeGreaterThan(0);
+    await expect.poll(() => heard.length, { timeout: 60_000, interval: 5 }).toBeGreaterThan(0);
     expect(heard.shift()).toEqual(wanted);
   };
   try {

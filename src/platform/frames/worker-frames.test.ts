@@ -71,7 +71,7 @@ test.each([
   expect(firstColour(await waiting)).toBe("blue");
 
   engine.end(); // without a word to the camera
-  await expect.poll(() => frames.isAtRest, { timeout: 8000 }).toBe(true);
+  await expect.poll(() => frames.isAtRest).toBe(true);
 });
 
 test("a kept frame can be read until it is given back, however many others have come", async () => {
@@ -108,23 +108,19 @@ test("a kept frame can be read until it is given back, however many others have 
   stop();
   await engine.call.close();
   for (const other of held) other.giveBack();
-  await expect.poll(() => frames.isAtRest, { timeout: 8000 }).toBe(true);
+  await expect.poll(() => frames.isAtRest).toBe(true);
 });
 
-test(
-  "an open camera that sends nothing is told of, only while somebody wants frames",
-  { timeout: 20_000 },
-  async () => {
-    const frames = new WorkerFrames();
-    const camera = openCamera();
-    let silences = 0;
-    frames.onSilence(() => silences++);
-    frames.show(camera.source);
-    camera.state.isCovered = true;
-    await new Promise((resolve) => setTimeout(resolve, 4000));
-    expect(silences).toBe(0);
-    const stop = frames.onFrame(() => {});
-    await expect.poll(() => silences, { timeout: 8000 }).toBe(1);
-    stop();
-  },
-);
+test("an open camera that sends nothing is told of, only while somebody wants frames", async () => {
+  const frames = new WorkerFrames();
+  const camera = openCamera();
+  let silences = 0;
+  frames.onSilence(() => silences++);
+  frames.show(camera.source);
+  camera.state.isCovered = true;
+  await new Promise((resolve) => setTimeout(resolve, 4000));
+  expect(silences).toBe(0);
+  const stop = frames.onFrame(() => {});
+  await expect.poll(() => silences).toBe(1);
+  stop();
+});

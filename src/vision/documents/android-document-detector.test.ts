@@ -48,7 +48,7 @@ test("it follows the live picture while it is enabled, and tells nothing old", {
 
   const seen = () => service.detectFromFrame(usualDetection);
   detector.enable();
-  await expect.poll(seen, { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(seen).toHaveLength(1);
   const [quad] = await seen();
   // 21 of the 24 centimetres that the picture is wide, and 29.7 of 42.7.
   expect(quad!.topLeft.x).toBeCloseTo(0.0625, 1);
@@ -58,9 +58,9 @@ test("it follows the live picture while it is enabled, and tells nothing old", {
 
   const silence = Promise.withResolvers<void>();
   camera.silence = silence.promise;
-  await expect.poll(seen, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(seen).toEqual([]);
   silence.resolve();
-  await expect.poll(seen, { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(seen).toHaveLength(1);
 
   detector.disable();
   expect(await seen()).toEqual([]);

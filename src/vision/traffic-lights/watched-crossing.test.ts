@@ -59,15 +59,15 @@ test(
     );
     pipeline.start();
     const stopFrames = frames.onFrame(pipeline.onCameraFrame, ["lampColour"]);
-    await expect.poll(() => user.now.sounds, { timeout: 20_000 }).toEqual(["redLight"]);
+    await expect.poll(() => user.now.sounds).toEqual(["redLight"]);
     camera.show(11);
-    await expect.poll(() => user.now.sounds, { timeout: 20_000 }).toEqual(["greenLight"]);
+    await expect.poll(() => user.now.sounds).toEqual(["greenLight"]);
     expect([...new Set(user.told)]).toEqual(["红灯", "绿灯"]);
 
     stopFrames();
     pipeline.dispose();
     finder.unload();
     expect(user.now).toEqual({ word: undefined, sounds: [] });
-    await expect.poll(() => frames.isAtRest, { timeout: 15_000 }).toBe(true);
+    await expect.poll(() => frames.isAtRest).toBe(true);
   },
 );

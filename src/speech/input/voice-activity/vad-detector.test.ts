@@ -7,8 +7,6 @@ import { VadDetector } from "./vad-detector.ts";
 import { VadDetectors } from "./vad-detectors.ts";
 
 const sampleRate = 16000;
-// The library is large, and the machine may be busy.
-vi.setConfig({ testTimeout: 60_000 });
 /** Where the recording's two sentences lie, in seconds; noise stands before them and a pause between them. */
 const sentences = [
   { start: 0.8, end: 2.45 },

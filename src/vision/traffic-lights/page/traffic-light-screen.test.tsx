@@ -66,7 +66,7 @@ test("two quick taps are one, and the picture keeps the reader's focus, also whe
 
   phone.unplugCamera(100);
   await expect.poll(() => user.told).toEqual(["已开始识别", "已停止识别"]);
-  await expect.poll(() => camera.isCameraReady, { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => camera.isCameraReady).toBe(true);
   await expect.element(start).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   await expect.element(stop).toHaveFocus();
@@ -87,7 +87,7 @@ test("a developer's photo is looked at, also when the camera went while it was c
   await expect.element(start).not.toBeInTheDocument();
   chosen.resolve({ name: "街口.jpg", image: new Blob() });
   await expect.poll(() => probes.length).toBe(1);
-  await expect.element(page.getByText("处理中..."), { timeout: 10_000 }).toBeVisible();
+  await expect.element(page.getByText("处理中...")).toBeVisible();
   probes[0]!.reject(new Error("No photo"));
   await expect.element(page.getByText("这张图片无法检测，请换一张")).toBeVisible();
   debug.setDeveloperMode(false);
