@@ -8,6 +8,10 @@ const foundations = ["platform", "core", "ui", "positioning", "speech", "convers
 /** Rooms within a room, each of which imports those before it. What isn't named is free, and so are tests: they play a whole phone. */
 const innerRooms = {
   platform: ["workers", "stores", "sound", "browser", "android", "simulated"],
+  vision: [
+    ...["camera", "images", "lists", "scanning", "modes", "asking", "lookout", "explore", "album", "text", "documents"],
+    ...["reading", "cards", "traffic-lights", "recognition"],
+  ],
 };
 
 /** Tests, and what only they use: `test-….ts`. */

@@ -7,7 +7,7 @@ import type { DocumentDetectionService } from "../documents/document-detection-s
 import type { DocumentQuad } from "../documents/document-quad.ts";
 import type { HintVoice } from "../documents/spoken-hints.ts";
 import type { StillnessWatch } from "../documents/watch-stillness.ts";
-import type { DetectStatus } from "../reading/detect-status.ts";
+import type { DetectStatus } from "../scanning/detect-status.ts";
 import type { CardPhotoParts } from "./card-photos.ts";
 import type { ImageInterpretationService } from "./image-interpretation-service.ts";
 

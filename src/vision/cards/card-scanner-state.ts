@@ -1,6 +1,6 @@
 import type { AppException } from "../../core/app-exception.ts";
 import type { DocumentQuad } from "../documents/document-quad.ts";
-import type { DetectStatus } from "../reading/detect-status.ts";
+import type { DetectStatus } from "../scanning/detect-status.ts";
 
 export type CardScannerState = {
   readonly isVisible: boolean;

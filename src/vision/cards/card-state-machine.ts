@@ -10,7 +10,7 @@ import type { DocumentQuad } from "../documents/document-quad.ts";
 import { isPassing, SheetHunt, sheetFailure, type HuntedSheet } from "../documents/sheet-hunt.ts";
 import { SpokenHints } from "../documents/spoken-hints.ts";
 import { isHeldStill, watchStillness } from "../documents/watch-stillness.ts";
-import { GoTo, StateMachine } from "../reading/state-machine.ts";
+import { GoTo, StateMachine } from "../scanning/state-machine.ts";
 import type { CardMachineOwner, CardMachineParts } from "./card-machine-parts.ts";
 import { cardDetection, CardPhotos, type StoredCard } from "./card-photos.ts";
 import type { InterpretResult } from "./image-interpretation-service.ts";

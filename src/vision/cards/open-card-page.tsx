@@ -13,12 +13,12 @@ import { CameraService } from "../camera/camera-service.ts";
 import { AndroidDocumentDetector } from "../documents/android-document-detector.ts";
 import { DocumentDetectionService } from "../documents/document-detection-service.ts";
 import { ImageWork } from "../images/image-work.ts";
-import type { OpenSubPage } from "../recognition/recognition-sub-page.ts";
+import type { OpenSubPage } from "../modes/recognition-sub-page.ts";
 import { PaddleOcrPlugin } from "../text/paddle-ocr-plugin.ts";
 import type { CardScannerServices } from "./card-scanner-bloc.ts";
 import { CardScannerScreen } from "./card-scanner-screen.tsx";
 import { ImageInterpretationService } from "./image-interpretation-service.ts";
-import { subPageUsage } from "../recognition/sub-page-usage.ts";
+import { subPageUsage } from "../modes/sub-page-usage.ts";
 
 /** Under this name the cards stand in the conversation, as all that is read. */
 const reader = { id: "ReaderAgent" };

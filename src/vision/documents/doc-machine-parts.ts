@@ -3,7 +3,7 @@ import type { HumanMessage } from "../../conversations/messages/chat-message.ts"
 import type { AppException } from "../../core/app-exception.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { MotionManager } from "../../positioning/motion-manager.ts";
-import type { DetectStatus } from "../reading/detect-status.ts";
+import type { DetectStatus } from "../scanning/detect-status.ts";
 import type { DocumentDetectionService } from "./document-detection-service.ts";
 import type { DocumentQuad } from "./document-quad.ts";
 import type { PhotoCamera } from "./sheet-photos.ts";

@@ -3,7 +3,7 @@ import type { AppException } from "../../core/app-exception.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PictureSize } from "../../platform/camera.ts";
-import { GoTo, StateMachine } from "../reading/state-machine.ts";
+import { GoTo, StateMachine } from "../scanning/state-machine.ts";
 import type { DocMachineOwner, DocMachineParts, DocTextItem } from "./doc-machine-parts.ts";
 import { DocumentPhotos } from "./document-photos.ts";
 import { documentPosture, DocumentPostureDetector } from "./document-posture-detector.ts";

@@ -3,7 +3,7 @@ import { translateKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { PictureSize } from "../../platform/camera.ts";
-import type { DetectStatus } from "../reading/detect-status.ts";
+import type { DetectStatus } from "../scanning/detect-status.ts";
 import { DetectionException } from "./detection-exception.ts";
 import type { DocumentDetectionConfig, DocumentDetectionService } from "./document-detection-service.ts";
 import type { DocumentPostureDetector } from "./document-posture-detector.ts";

@@ -19,7 +19,7 @@ import type { DocMachineParts } from "../documents/doc-machine-parts.ts";
 import { DocFrameEvent, DocStateMachine } from "../documents/doc-state-machine.ts";
 import type { TextBoxOverlay, TxtMachineOwner, TxtMachineParts } from "../text/txt-machine-parts.ts";
 import { FrameEvent, TxtStateMachine } from "../text/txt-state-machine.ts";
-import type { DetectStatus } from "./detect-status.ts";
+import type { DetectStatus } from "../scanning/detect-status.ts";
 import type { DocumentOcr } from "./document-ocr.ts";
 
 /** A page on which somebody has print read. */

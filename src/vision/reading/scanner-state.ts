@@ -1,6 +1,6 @@
 import type { AppException } from "../../core/app-exception.ts";
 import type { TextBoxOverlay } from "../text/txt-machine-parts.ts";
-import type { DetectStatus } from "./detect-status.ts";
+import type { DetectStatus } from "../scanning/detect-status.ts";
 
 export type ScannerState = {
   readonly type:

@@ -9,7 +9,7 @@ import { EmptyPlace } from "../../ui/pieces/empty-place.tsx";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
-import type { RecognitionSubPage } from "./recognition-sub-page.ts";
+import type { RecognitionSubPage } from "../modes/recognition-sub-page.ts";
 
 const failureText = "这个功能没有加载成功，请检查网络后重试";
 

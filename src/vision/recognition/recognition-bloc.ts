@@ -22,7 +22,13 @@ import { delay } from "../camera/delay.ts";
 import { lightText } from "./light-text.ts";
 import { RecognitionCamera } from "./recognition-camera.ts";
 import { log, logFailure } from "./recognition-log.ts";
-import { entryOf, findTypeInfo, listEntries, printRecognitionType, type RecognitionType } from "./recognition-type.ts";
+import {
+  entryOf,
+  findTypeInfo,
+  listEntries,
+  printRecognitionType,
+  type RecognitionType,
+} from "../modes/recognition-type.ts";
 import { RecognitionVolumeKeys } from "./recognition-volume-keys.ts";
 
 export type RecognitionState = {

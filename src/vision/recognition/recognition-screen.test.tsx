@@ -19,7 +19,7 @@ import { ShownPart } from "../../core/shown.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { CameraService } from "../camera/camera-service.ts";
 import { RecognitionScreen } from "./recognition-screen.tsx";
-import type { RecognitionType } from "./recognition-type.ts";
+import type { RecognitionType } from "../modes/recognition-type.ts";
 
 /** The tab with pages that only say what they hear. */
 async function showRecognition(types: readonly RecognitionType[]) {

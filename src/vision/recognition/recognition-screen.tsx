@@ -14,7 +14,7 @@ import { ExploreSwitch } from "./explore/explore-switch.tsx";
 import { isExploring, RecognitionBloc, type RecognitionServices } from "./recognition-bloc.ts";
 import styles from "./recognition-screen.module.css";
 import { RecognitionSubPages, type ShownSubPage } from "./recognition-sub-pages.ts";
-import { entryOf, findTypeInfo, listEntries, type RecognitionType } from "./recognition-type.ts";
+import { entryOf, findTypeInfo, listEntries, type RecognitionType } from "../modes/recognition-type.ts";
 import { RecognitionModeSelector } from "./toolbar/recognition-mode-selector.tsx";
 import { RecognitionToolbar } from "./toolbar/recognition-toolbar.tsx";
 import { usePinchZoom } from "./zoom/use-pinch-zoom.ts";

@@ -5,7 +5,7 @@ import { refusalOf } from "../../ui/tabs/ask-to-wait.ts";
 import { TabLink } from "../../ui/tabs/tab-link.ts";
 import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
 import type { RecognitionBloc } from "./recognition-bloc.ts";
-import { printRecognitionType, recognitionTypeInfos, type RecognitionType } from "./recognition-type.ts";
+import { printRecognitionType, recognitionTypeInfos, type RecognitionType } from "../modes/recognition-type.ts";
 
 /** A page of the recognition tab, as it stands there. */
 export type ShownSubPage = { readonly type: RecognitionType; readonly Page: TabPageComponent };

@@ -4,7 +4,7 @@ import type { MotionManager } from "../../positioning/motion-manager.ts";
 import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
 import type { SoundPlayer } from "../../speech/sounds/sound-player.ts";
 import type { ImageSelector } from "../images/image-selector.ts";
-import type { DetectStatus } from "../reading/detect-status.ts";
+import type { DetectStatus } from "../scanning/detect-status.ts";
 import type { OcrPoint, OcrTextBlock } from "./ocr-text-block.ts";
 
 /** The engine. A reading that fails throws: no answer is not the same as no text. */

@@ -1,5 +1,5 @@
 import { translateKey } from "../../../core/language/translations.ts";
-import type { RecognitionType } from "../recognition-type.ts";
+import type { RecognitionType } from "../../modes/recognition-type.ts";
 import styles from "./explore-switch.module.css";
 
 type ExploreSwitchProps = { type: RecognitionType; onSwitch: (type: "explore" | "autoExplore") => void };

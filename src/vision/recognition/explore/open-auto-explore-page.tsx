@@ -3,9 +3,9 @@ import { featureUsageKey } from "../../../core/feature-usage.ts";
 import { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
 import { CameraService } from "../../camera/camera-service.ts";
 import { ExploreAgent } from "../../explore/explore-agent.ts";
-import type { OpenSubPage } from "../recognition-sub-page.ts";
+import type { OpenSubPage } from "../../modes/recognition-sub-page.ts";
 import { AutoExploreScreen } from "./auto-explore-screen.tsx";
-import { subPageUsage } from "../sub-page-usage.ts";
+import { subPageUsage } from "../../modes/sub-page-usage.ts";
 
 export const openSubPage: OpenSubPage = ({ get }) => {
   const services = {

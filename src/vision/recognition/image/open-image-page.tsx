@@ -4,9 +4,9 @@ import { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
 import { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
 import { CameraService } from "../../camera/camera-service.ts";
 import { LookoutAgent } from "../../lookout/lookout-agent.ts";
-import type { OpenSubPage } from "../recognition-sub-page.ts";
+import type { OpenSubPage } from "../../modes/recognition-sub-page.ts";
 import { ImageRecognitionScreen } from "./image-recognition-screen.tsx";
-import { subPageUsage } from "../sub-page-usage.ts";
+import { subPageUsage } from "../../modes/sub-page-usage.ts";
 
 export const openSubPage: OpenSubPage = ({ get }) => {
   const services = {

@@ -3,7 +3,7 @@ import { translateKey } from "../../../core/language/translations.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
 import { useCamera } from "../../camera/preview/use-camera.ts";
 import { flashText, lensText, type RecognitionBloc, type RecognitionState } from "../recognition-bloc.ts";
-import { findTypeInfo } from "../recognition-type.ts";
+import { findTypeInfo } from "../../modes/recognition-type.ts";
 import { ImageButton } from "./image-button.tsx";
 import { LightButton } from "./light-button.tsx";
 import styles from "./recognition-toolbar.module.css";

@@ -6,7 +6,7 @@ import { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
 import { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
 import { DevicePermissions } from "../../../ui/permissions/device-permissions.ts";
 import { CameraService } from "../../camera/camera-service.ts";
-import type { OpenSubPage } from "../../recognition/recognition-sub-page.ts";
+import type { OpenSubPage } from "../../modes/recognition-sub-page.ts";
 import { TrafficLightFinder } from "../finder/traffic-light-finder.ts";
 import { TrafficLightScreen } from "./traffic-light-screen.tsx";
 
