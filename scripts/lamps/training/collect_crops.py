@@ -17,7 +17,7 @@ from draw_signals import chance, lit_board, other_thing, seen_aslant, signal_hea
 street_side, crop_side, tiny_side = 560, 160, 40
 colours = ("red", "green")
 # Of one street: there are always more of them than lamps.
-most_others = 8
+most_others = 6
 
 
 class Search:
@@ -42,9 +42,11 @@ class Search:
 
 def background(photos):
     photo = cv2.imread(str(random.choice(photos)))[..., ::-1]
-    side = int(min(street_side * uniform(0.45, 1.3), *photo.shape[:2]))
+    # Seldom so near that it is as plain as the sky.
+    nearness = uniform(0.04, 0.2) if chance(0.2) else uniform(0.45, 1.3)
+    side = int(min(street_side * nearness, *photo.shape[:2]))
     x, y = random.randint(0, photo.shape[1] - side), random.randint(0, photo.shape[0] - side)
-    return cv2.resize(photo[y : y + side, x : x + side], (street_side, street_side), interpolation=cv2.INTER_AREA)
+    return cv2.resize(photo[y : y + side, x : x + side], (street_side, street_side), interpolation=cv2.INTER_AREA if nearness > 0.2 else cv2.INTER_CUBIC)
 
 
 def put(street, light, body, glow, x, y, scale):
@@ -90,26 +92,30 @@ def draw_street(photos):
     is_night, lamp = chance(0.35), math.exp(uniform(math.log(8), math.log(62)))
     street = background(photos) * np.float32(uniform(0.08, 0.5) if is_night else uniform(0.6, 1.15))
     light, places = np.zeros_like(street), []
-    things = [lit_board if chance(0.6) else other_thing for _ in range(random.randint(2, 5))]
-    for draw in [*things, *([signal_head] * random.choice((0, 1, 2, 3)))]:
+    things = [lit_board if chance(0.6) else other_thing for _ in range(random.randint(1, 4))]
+    for draw in [*things, *([signal_head] * random.choice((0, 1, 2, 3, 4)))]:
         body, glow, *lit = draw()
         if chance(0.5):
             body, glow, moved = seen_aslant(body, glow, *lit)
             lit = [moved] if lit else []
         if is_night:
             body = body * [0.5, 0.5, 0.5, 1]
-        scale = lamp * uniform(0.7, 1.4) / size
+        scale, brightness = lamp * uniform(0.7, 1.4) / size, uniform(0.45, 1.1)
         width, height = int(body.shape[1] * scale), int(body.shape[0] * scale)
         x, y = (random.randint(0, max(street_side - extent, 1)) for extent in (width, height))
-        if chance(0.5):
-            middle, half = x + width // 2, max(1, int(lamp * uniform(0.04, 0.1)))
-            street[y + height :, middle - half : middle + half] = uniform(20, 170) * (0.4 if is_night else 1)
-        put(street, light, body, glow * uniform(0.45, 1.1), x, y, scale)
-        # What is covered no longer counts.
-        is_free = lambda at: not (x <= at[0] + at[2] / 2 <= x + width and y <= at[1] + at[2] / 2 <= y + height)
-        places = [place for place in places if is_free(place)]
-        if lit:
-            places += [(x + a * scale, y + b * scale, side * scale, *rest) for a, b, side, *rest in lit[0]]
+        # Lanes have an arrow each, and walkers and cyclists a head each.
+        copies = random.choice((2, 2, 3)) if chance(0.3 if draw is lit_board else 0.12) else 1
+        step, has_pole = int(width * uniform(1.02, 1.5)), chance(0.5)
+        for left in range(x, x + copies * step, step):
+            if has_pole and left + width < street_side:
+                middle, half = left + width // 2, max(1, int(lamp * uniform(0.04, 0.1)))
+                street[y + height :, middle - half : middle + half] = uniform(20, 170) * (0.4 if is_night else 1)
+            put(street, light, body, glow * brightness, left, y, scale)
+            # What is covered no longer counts.
+            is_free = lambda at: not (left <= at[0] + at[2] / 2 <= left + width and y <= at[1] + at[2] / 2 <= y + height)
+            places = [place for place in places if is_free(place)]
+            if lit:
+                places += [(left + a * scale, y + b * scale, side * scale, *rest) for a, b, side, *rest in lit[0]]
     return photograph(street, light, is_night, lamp), places
 
 

@@ -9,6 +9,13 @@ from PIL import Image, ImageDraw, ImageFont
 
 font_file = "/usr/share/fonts/opentype/noto/NotoSansCJK-Bold.ttc"
 letters = "出口安全药店超市银行饭酒茶面馆停车场公交地铁营业中火锅快餐便利宾馆充电空位"
+boards = [
+    *(("man",), ("man", "arrow"), ("man", "arrow"), ("man", "出口"), ("man", "EXIT"), ("man", "man")),
+    *(("arrow",), ("arrow",), ("arrow", "number"), ("P", "number"), ("round",), ("round",)),
+    *(("letter",), ("letter", "letter"), ("letter", "letter", "letter"), ("number",)),
+]
+# So many of the walkers' signals count down.
+with_seconds = 0.4
 size = 72
 uniform = random.uniform
 
@@ -85,13 +92,19 @@ def finished(body, glow):
 
 def signal_head():
     """Two lamps or three, perhaps with a counter, in one housing. Answers its lit places, too: x, y, side, colour, kind."""
-    is_for_walkers, is_upright = chance(0.75), chance(0.7)
+    is_for_walkers = chance(0.75)
+    # Walkers' heads hardly ever lie, and red is nearly always above.
+    is_upright = chance(0.95 if is_for_walkers else 0.6)
     names = ["red", "green"] if is_for_walkers else ["red", "amber", "green"]
     lit = random.choices([*names, "none"], [*([10] * len(names)), 1])[0]
-    if chance(0.2):
+    if chance(0.05 if is_upright else 0.3):
         names.reverse()
-    if is_for_walkers and chance(0.4):
-        names.insert(random.choice((0, len(names))), "counter")
+    if is_for_walkers and chance(with_seconds):
+        if chance(0.5) and lit in names:
+            # They stand where the other lamp is dark.
+            names[1 - names.index(lit)] = "counter"
+        else:
+            names.insert(random.choice((0, len(names))), "counter")
     gap, edge = int(size * uniform(0.04, 0.18)), int(size * uniform(0.05, 0.2))
     length, across = len(names) * (size + gap) - gap + 2 * edge, size + 2 * edge
     body = Image.new("RGBA", (across, length) if is_upright else (length, across))
@@ -124,7 +137,8 @@ def signal_head():
 
 def lit_board():
     """One lit thing in a dark case, or several: an exit's man with an arrow, a car park's number, a gate's lamp."""
-    count, is_upright = random.choice((1, 1, 1, 2, 2, 3)), chance(0.25)
+    kinds = random.choice(boards)
+    count, is_upright = len(kinds), chance(0.5 if kinds[0] == "letter" else 0.08)
     gap, edge = int(size * uniform(0.05, 0.3)), int(size * uniform(0.02, 0.45))
     length, across = count * (size + gap) - gap + 2 * edge, size + 2 * edge
     body = Image.new("RGBA", (across, length) if is_upright else (length, across))
@@ -132,10 +146,9 @@ def lit_board():
     ImageDraw.Draw(body).rounded_rectangle([0, 0, body.width - 1, body.height - 1], int(size * uniform(0, 0.25)), fill=case)
     glow, colour = Image.new("RGB", body.size), tint("green" if chance(0.85) else "red")
     light = ImageDraw.Draw(glow)
-    for place in range(count):
+    for place, kind in enumerate(random.sample(kinds, count)):
         along = edge + place * (size + gap)
         x, y = (edge, along) if is_upright else (along, edge)
-        kind = random.choice(("man", "man", "arrow", "arrow", "round", "number", "letter"))
         if kind == "man":
             runner = lambda pen, left, top, shown: draw_man(pen, left, top, size, shown, True)
             glow.paste(turned(colour, runner, uniform(-25, 25)), (x, y))
@@ -145,13 +158,14 @@ def lit_board():
             inset = size * uniform(0, 0.3)
             light.ellipse([x + inset, y + inset, x + size - inset, y + size - inset], fill=colour)
         else:
-            draw_text(light, x, y, str(random.randint(1, 999)) if kind == "number" else random.choice(letters), colour)
+            text = {"number": str(random.randint(1, 999)), "letter": random.choice(letters)}.get(kind, kind)
+            draw_text(light, x, y, text, colour)
     return finished(body, glow)
 
 
 def other_thing():
-    """Red or green, and in no dark case: a cross, a painted disc, a car's rear, an umbrella, a shop's sign."""
-    kind = random.choice(("cross", "disc", "car", "umbrella", "sign"))
+    """Red or green, and in no dark case: a cross, a painted disc, a car's rear, an umbrella, a shop's sign, a charging post."""
+    kind = random.choice(("cross", "disc", "car", "umbrella", "sign", "post"))
     colour = tint("red" if kind == "car" or chance(0.5) else "green")
     body = Image.new("RGBA", (size * 4, size * 2) if kind in ("car", "sign") else (size * 2, size * 2))
     glow = Image.new("RGB", body.size)
@@ -169,6 +183,13 @@ def other_thing():
         pen.rectangle([size * 0.6, size * 0.1, size * 3.4, size * 0.7], fill=(20, 24, 30))
         for x in (size * 0.2, size * 3.1):
             light.rounded_rectangle([x, size * 0.9, x + size * 0.7, size * 1.5], int(size * 0.15), fill=colour)
+    elif kind == "post":
+        pen.rectangle([size * 0.2, 0, size * 1.8, size * 2], fill=shade(130, 240))
+        pen.rectangle([size * 0.4, size * 0.2, size * 1.6, size * 1.4], fill=shade(4, 60))
+        half = size * uniform(0.12, 0.4)
+        light.ellipse([size - half, size * 0.8 - half, size + half, size * 0.8 + half], fill=colour)
+        if chance(0.4):
+            light.ellipse([size - half * 0.6, size * 0.8 - half * 0.6, size + half * 0.6, size * 0.8 + half * 0.6], fill=0)
     else:
         pen.rectangle([0, 0, body.width, body.height], fill=colour if chance(0.5) else shade(0, 255))
         for place in range(3):

@@ -60,13 +60,31 @@ class OnnxModel(torch.nn.Module):
         """Answers the named weights, ready to be changed."""
         for name in names:
             self.weights[name].requires_grad_(True)
+        changing = set(names)
+        for _, inputs, output, _ in self.nodes:
+            if changing.intersection(inputs):
+                changing.add(output)
+        self.steady = [node for node in self.nodes if node[2] not in changing]
+        self.changing = [node for node in self.nodes if node[2] in changing]
         return [self.weights[name] for name in names]
 
+    def look(self, pictures):
+        """What the layers that aren't taught make of them, for `answer`: most of the work, and good for several lessons."""
+        with torch.no_grad():
+            values = self.follow(self.steady, {self.file.graph.input[0].name: pictures})
+        return {name: values[name] for _, inputs, *_ in self.changing for name in inputs if name in values and name not in self.weights}
+
+    def answer(self, seen):
+        return self.follow(self.changing, seen)[self.file.graph.output[0].name]
+
     def forward(self, pictures):
-        values = {**self.weights, self.file.graph.input[0].name: pictures}
-        for kind, inputs, output, options in self.nodes:
+        return self.follow(self.nodes, {self.file.graph.input[0].name: pictures})[self.file.graph.output[0].name]
+
+    def follow(self, nodes, given):
+        values = {**self.weights, **given}
+        for kind, inputs, output, options in nodes:
             values[output] = run(kind, [values[name] for name in inputs if name], options)
-        return values[self.file.graph.output[0].name]
+        return values
 
     def save(self, file):
         values = {name: value.detach().numpy() for name, value in self.weights.items()}

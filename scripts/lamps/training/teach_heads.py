@@ -1,6 +1,7 @@
 """Teaches heads.onnx on from where it stands: teach_heads.py MINUTES MODEL OUT CROPS…"""
 
 import copy
+import random
 import sys
 import time
 
@@ -66,27 +67,42 @@ def report(model, pictures, are_lamps, colours):
         print(f"  {name}: {found}; above 0: lamps {np.mean(lamps > 0):.3f}, others {np.mean(others > 0):.4f}", flush=True)
 
 
+def lessons(model, before, pictures, held_back):
+    """Which pictures, what the steady layers see in them, and what was answered before. Each is given three times."""
+    while True:
+        pool = []
+        for _ in range(16):
+            chosen = np.random.randint(held_back, len(pictures), 128)
+            seen = model.look(spoil(pictures[chosen]))
+            with torch.no_grad():
+                pool.append((chosen, seen, before.answer(seen)))
+        for _ in range(3):
+            random.shuffle(pool)
+            yield from pool
+
+
 def teach(minutes, model, data):
     pictures, are_lamps, colours = data
     held_back = len(colours) // 12
     report(model, *(part[:held_back] for part in data))
-    before = copy.deepcopy(model)
     names = [
         name
         for name, value in model.weights.items()
         if value.is_floating_point() and value.dim() > 0
         and (name.endswith("_") or (name[0] in "wb" and name[1:].isdigit() and int(name[1:]) >= first_taught))
     ]
+    before = copy.deepcopy(model)
+    before.teach(names)
     weights = model.teach(names)
     print(f"{len(names)} of {len(model.weights)} weights are taught", flush=True)
     optimizer = torch.optim.Adam(weights, lr=0)
     start, step = time.time(), 0
-    while (passed := (time.time() - start) / (minutes * 60)) < 1:
+    for chosen, seen, former in lessons(model, before, pictures, held_back):
+        if (passed := (time.time() - start) / (minutes * 60)) >= 1:
+            break
         for group in optimizer.param_groups:
             group["lr"] = 4e-4 * min(1, step / 100) * (1 - passed) + 1e-6
-        chosen = np.random.randint(held_back, len(colours), 128)
-        seen = spoil(pictures[chosen])
-        answers = model(seen)
+        answers = model.answer(seen)
         colour = torch.from_numpy(colours[chosen]).long()
         is_lamp = torch.from_numpy((are_lamps[chosen] > 0).astype(np.float32))
         answer = answers[torch.arange(len(chosen)), colour]
@@ -94,10 +110,7 @@ def teach(minutes, model, data):
         worth = torch.where((is_lamp == 0) & (colour == green), 4.0, 1.0)
         loss = (functional.binary_cross_entropy_with_logits(answer, is_lamp, reduction="none") * worth).mean()
         # What it knew of red lamps from photographs isn't forgotten.
-        if step % 4 == 0:
-            with torch.no_grad():
-                former = before(seen)
-            loss = loss + 0.4 * functional.smooth_l1_loss(answers[:, 0], former[:, 0])
+        loss = loss + 0.1 * functional.smooth_l1_loss(answers[:, 0], former[:, 0])
         optimizer.zero_grad()
         loss.backward()
         optimizer.step()
