@@ -107,6 +107,21 @@ test("a red lamp that one picture misses doesn't hand the road to the green one 
   expect(trust.signal).toBe(1);
 });
 
+test("a green lamp elsewhere isn't the red one that has turned, and far lamps are of one size", () => {
+  const { user, trust, show } = startController();
+  const elsewhere = { ...lamp(1, 18), x: 900 };
+  show(lamp(0, 26));
+  show(elsewhere);
+  expect([user.told, trust.signal]).toEqual([["红灯"], 0]);
+  vi.advanceTimersByTime(1850);
+  show(elsewhere);
+  expect(trust.signal).toBe(1);
+
+  show({ ...lamp(0, 4), height: 8 }, { ...lamp(1, 4), height: 8 });
+  show({ ...lamp(0, 2), height: 6 }, { ...lamp(1, 6), height: 10 });
+  expect([user.told.slice(1), trust.signal]).toEqual([["绿灯", "红灯，也有绿灯"], 0]);
+});
+
 test("the end silences everything at once, without an expiry", () => {
   const { user, onExpired, trust, show } = startController();
   show(lamp(1, 40));

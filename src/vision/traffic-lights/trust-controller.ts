@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { speechUtterance, type SpeechUtterance } from "../../speech/output/speech-utterance.ts";
-import { areaOf } from "./finder/boxes.ts";
+import { distanceOfCentres, largestSide } from "./finder/boxes.ts";
 import { green, red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
 
 /** What the signal is told with. */
@@ -42,18 +42,26 @@ export const signalUtterance = (text: string) =>
 const surelyNearer = 3;
 /** Once it was in doubt it must be clearer: the sizes change a little with each picture. */
 const surelyNearerAfterDoubt = 4;
+/** A box is that many pixels too small or too large, which says all of a far lamp's size. */
+const boxError = 3;
 const inDoubt = "红灯，也有绿灯";
+const sizeOf = ({ width, height }: TrafficLight) => (width + boxError) * (height + boxError);
+
+/** A signal's green shines so many lamp sizes from its red at most, the hand's movement included. */
+const headReach = 4;
+const isOnHeadOf = (lamp: TrafficLight) => (light: TrafficLight) =>
+  distanceOfCentres(lamp, light) <= Math.max(largestSide(lamp), largestSide(light)) * headReach;
 
 export type RoadReading = { readonly signal: LightLabel; readonly text: string };
 
 /** What lamps tell somebody at the kerb. Where both colours are in view and either may be the nearer, red counts. */
 export function readRoad(lights: readonly TrafficLight[], wasInDoubt = false): RoadReading | undefined {
-  const [nearest, next] = lights.toSorted((a, b) => areaOf(b) - areaOf(a));
+  const [nearest, next] = lights.toSorted((a, b) => sizeOf(b) - sizeOf(a));
   if (!nearest) return undefined;
   const { name } = signals[nearest.label];
   if (!next) return { signal: nearest.label, text: name };
   const ratio = wasInDoubt ? surelyNearerAfterDoubt : surelyNearer;
-  const isInDoubt = lights.some((light) => light.label !== nearest.label && areaOf(light) * ratio > areaOf(nearest));
+  const isInDoubt = lights.some((light) => light.label !== nearest.label && sizeOf(light) * ratio > sizeOf(nearest));
   if (isInDoubt) return { signal: red, text: inDoubt };
   return { signal: nearest.label, text: `${name}近 ${signals[next.label].name}远` };
 }
@@ -64,6 +72,8 @@ export class TrustController {
   private lastSupport = 0;
   /** So many green lamps were last seen together with the red one that is being told. */
   private greensBesideRed = 0;
+  /** The red lamps that were last told. */
+  private reds: readonly TrafficLight[] = [];
   private lastSpoken: string | undefined;
   /** The utterance that isn't over yet. */
   private speaking: SpeechUtterance | undefined;
@@ -88,11 +98,14 @@ export class TrustController {
     if (this.isDisposed || performance.now() - time > longestTrust) return;
     const road = readRoad(lights, this.lastSpoken === inDoubt);
     const greens = lights.filter(({ label }) => label === green).length;
-    // Had the red lamp turned green, there would be one more. It was only missed this time, and is trusted as long as any other.
-    const isRedMissed = this.current === red && greens === lights.length && greens <= this.greensBesideRed;
+    // Had the red lamp turned green, there would be one more, and in its head. It was only missed this time, and is trusted as long
+    // as any other.
+    const hasTurned = greens > this.greensBesideRed && this.reds.some((lamp) => lights.some(isOnHeadOf(lamp)));
+    const isRedMissed = this.current === red && greens === lights.length && !hasTurned;
     if (!road || isRedMissed) return this.expireWhenOld();
     this.lastSupport = time;
     if (road.signal !== this.current) this.enter(road.signal);
+    if (road.signal === red) this.reds = lights.filter(({ label }) => label === red);
     if (road.signal === red && greens > 0) this.greensBesideRed = greens;
     // A far lamp is now seen and now missed: when it goes, or is back, nothing is repeated.
     if (lights.length > 1 ? road.text !== this.lastSpoken : this.lastSpoken === undefined) this.speakSignal(road.text);
