@@ -55,14 +55,5 @@ export class PlayedEngine implements NavigationEngine {
   manualArrival() {}
   selectTransitAlternative() {}
   attachGuide() {}
-  updateStepsWithLinks() {}
-  onRerouteSuccess() {}
   onRouteFailure = () => void this.calls.push("no route");
-  onSdkNaviInfoUpdate() {}
-  handleSdkNaviSound() {}
-  onSdkNaviLocation() {}
-  setSdkPosition() {}
-  onSdkArrivedDestination() {}
-  onGpsSignalTypeChanged() {}
-  injectGpsPosition() {}
 }
