@@ -1,4 +1,3 @@
-import type { GuidanceCommand, GuidanceType } from "../navigation/guidance/commands/guidance-command.ts";
 import type { NavigationTtsHelper } from "../navigation/guidance/navigation-tts-helper.ts";
 import type { NavigationVibrationHelper } from "../navigation/guidance/navigation-vibration-helper.ts";
 import * as journey from "../navigation/guidance/sentences/journey-sentences.ts";
@@ -21,9 +20,9 @@ const [path] = splitLink(
   0,
 );
 
-const command = (type: GuidanceType, details: Omit<GuidanceCommand, "type">, piece: Partial<SubLink> = {}) => ({
-  ...{ type, subLink: { ...path!, road: "中山路", ...piece } },
+const place = (details: Omit<way.PlaceAhead, "subLink">, piece: Partial<SubLink> = {}) => ({
   ...details,
+  subLink: { ...path!, road: "中山路", ...piece },
 });
 
 type Cue = {
@@ -35,25 +34,21 @@ type Cue = {
 const cues: readonly Cue[] = [
   { text: journey.navigationStartText("东", 1250, 1080) },
   { text: journey.headingDeviationText(-40) },
-  { text: way.describeFollowRoad(command("subLinkProgress", { dist: 35 })) },
-  { text: way.describeUpcomingTurn(command("approachingLinkTurn", { dist: 20, linkTurn: "turnRight", cat: "line" })) },
+  { text: way.describeFollowRoad(place({ dist: 35 })) },
+  { text: way.describeUpcomingTurn(place({ dist: 20, linkTurn: "turnRight", cat: "line" })) },
   {
-    text: way.describeCrossingAhead(
-      command("approachingLinkJunction", { dist: 30 }, { type: "crossAndTurn", exitDir: "turnRight", tl: true }),
-    ),
+    text: way.describeCrossingAhead(place({ dist: 30 }, { type: "crossAndTurn", exitDir: "turnRight", tl: true })),
   },
   {
-    text: way.describeCurrentManeuver(command("linkTurnEntered", { linkTurn: "turnRight", cat: "line" })),
+    text: way.describeCurrentManeuver(place({ linkTurn: "turnRight", cat: "line" })),
     vibration: "strongVibrateOneSecond",
   },
   {
-    text: way.describeCurrentManeuver(
-      command("linkTurnEntered", { linkTurn: "slightRight", cat: "curve" }, { acc: 90, pathLen: 63.8 }),
-    ),
+    text: way.describeCurrentManeuver(place({ linkTurn: "slightRight", cat: "curve" }, { acc: 90, pathLen: 63.8 })),
     vibration: "strongVibrateOneSecond",
   },
   {
-    text: way.describeUpcomingPassage(command("facilityEntered", { dist: 20 }, { facilityAction: "enterOverpass" })),
+    text: way.describeUpcomingPassage(place({ dist: 20 }, { facilityAction: "enterOverpass" })),
   },
   { text: journey.rerouteText("北"), vibration: "offRouteVibrate" },
   { text: journey.obstacleAheadText() },

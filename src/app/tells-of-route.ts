@@ -16,7 +16,7 @@ export function tellsOfRoute({ steps }: Pick<RouteInfo, "steps">) {
 }
 
 function wordsOf(piece: SubLink) {
-  if (piece.crossing) return describeCrossingAhead({ type: "approachingLinkJunction", dist: 0, subLink: piece });
+  if (piece.crossing) return describeCrossingAhead({ dist: 0, subLink: piece });
   if (piece.category === "curve") return `${piece.acc > 0 ? "右" : "左"}弯道到此`;
   return isTurn(piece.boundary) ? turnWords[piece.boundary] : "";
 }

@@ -5,7 +5,6 @@ import {
   describeVoiceIntent,
   intentFailed,
   intentSucceeded,
-  journeyTypeOf,
   type IntentExecutionResult,
   type VoiceIntent,
 } from "./voice-intent.ts";
@@ -28,18 +27,13 @@ export class IntentExecutor {
   /** Never fails: whatever is missing is said aloud, unless the user wants something else by then. */
   async executeIntent(intent: VoiceIntent, isWanted = () => true): Promise<IntentExecutionResult> {
     print(() => `IntentExecutor: 执行意图 - ${describeVoiceIntent(intent)}`);
-    const { keyword, destination, origin } = intent.params;
+    const { params } = intent;
     if (intent.type === "myLocation") return this.answerCurrentLocation(isWanted);
     if (intent.type === "search") {
-      return keyword ? intentSucceeded("executeSearch", { keyword }) : this.ask("请告诉我您要搜索什么");
+      return params["keyword"] ? intentSucceeded("executeSearch", params) : this.ask("请告诉我您要搜索什么");
     }
     if (this.journeys.isUnderWay) return this.ask(journeyUnderWay);
-    if (!destination) return this.ask("请告诉我您要去哪里");
-    return intentSucceeded("navigateToPoiDetail", {
-      destination,
-      ...(origin && { origin }),
-      journey_type: journeyTypeOf(intent),
-    });
+    return params["destination"] ? intentSucceeded("navigateToPoiDetail", params) : this.ask("请告诉我您要去哪里");
   }
 
   private async ask(question: string) {

@@ -25,7 +25,7 @@ export const intentSucceeded = (
 
 export const intentFailed: IntentExecutionResult = { success: false, params: {} };
 
-export const journeyTypeOf = ({ params }: VoiceIntent) => params["journey_type"] ?? "walking";
+export const journeyTypeOf = (params: VoiceIntent["params"]) => params["journey_type"] ?? "walking";
 
 const modeNames: Readonly<Record<string, string>> = { transit: "公交", driving: "驾车" };
 
@@ -33,6 +33,6 @@ export function describeVoiceIntent(intent: VoiceIntent) {
   const { keyword = "未知关键词", destination = "未知地点", origin } = intent.params;
   if (intent.type === "myLocation") return "查询当前位置";
   if (intent.type === "search") return `搜索 ${keyword}`;
-  const mode = modeNames[journeyTypeOf(intent)] ?? "步行";
+  const mode = modeNames[journeyTypeOf(intent.params)] ?? "步行";
   return origin === undefined ? `${mode}导航到 ${destination}` : `从 ${origin} 到 ${destination} 的${mode}路线规划`;
 }

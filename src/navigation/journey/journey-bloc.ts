@@ -5,7 +5,7 @@ import { printed } from "../../core/printed-form.ts";
 import { whileShown, type Shown } from "../../core/shown.ts";
 import type { UserSpeech } from "../../core/user/user-speech.ts";
 import type { ArrivalDirectionGuide } from "../guidance/arrival/arrival-direction-guide.ts";
-import type { GuidanceCommand } from "../guidance/commands/guidance-command.ts";
+import type { CommandOf, GuidanceCommand } from "../guidance/commands/guidance-command.ts";
 import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
 import type { Journey } from "../guidance/journey/journey.ts";
 import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
@@ -230,11 +230,15 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     // Several a second: there is nothing to say about them.
     if (type === "stateUpdated") return this.takeState(command);
     if (type === "transitLineFound") {
-      const { lineIndex = 0 } = command;
+      const { lineIndex, stationName, lineName } = command;
       const segmentIndex = segmentIndexOf(this.state);
       // Whoever has chosen a line themselves is asked to make sure, and chooses again.
       const isChosen = this.state.selectedBusLines.has(segmentIndex) && !this.state.isLineFound;
-      if (isChosen) return this.hear({ ...command, type: "transitAstray" });
+      if (isChosen) {
+        const later = () => (this.engine.renew(command) ? astray : undefined);
+        const astray: GuidanceCommand = { type: "transitAstray", stationName, lineName, later };
+        return this.hear(astray);
+      }
       return this.add({ type: "BusLineSelected", segmentIndex, lineIndex, isFound: true });
     }
     if (type === "wayAwaited") return this.awaitWay();
@@ -281,7 +285,7 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     const isRight = command.type === "headingCorrect" || command.type === "calibrationComplete";
     if (isRight && saying.textNow() !== "") this.voice.takeBack("heading");
     if (command.type === "journeyArrived" || command.type === "walkingSegmentArrived") this.voice.forget();
-    if (!saying.isReminder) this.showOnPanel(command);
+    if (!saying.isReminder) this.showOnPanel(wordingOf(command, this.place));
     const isAhead = command.type === "approachingLinkTurn" || command.type === "approachingLinkJunction";
     this.voice.say(isAhead ? this.inTime(saying, command) : saying);
   }
@@ -298,10 +302,11 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
   }
 
   private sayingOf(command: GuidanceCommand): Saying | undefined {
-    const wording = wordingOf(command, this.place);
+    const { place } = this;
+    const wording = wordingOf(command, place);
     if (!wording) return undefined;
-    const { text, icon: _icon, shown: _shown, ...saying } = wording;
-    let told = command;
+    const { text: _text, icon: _icon, shown: _shown, ...saying } = wording;
+    let told: Wording | undefined = wording;
     return {
       ...saying,
       textNow: () => {
@@ -309,10 +314,11 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
         if (command.type === "calibrationHint" && !this.services.app.isShown) return "";
         // The last arrival isn't overtaken by anything.
         const now = command.type === "journeyArrived" ? command : this.engine.renew(command);
-        if (now) told = now;
-        return now ? text(now) : "";
+        if (!now) return "";
+        told = wordingOf(now, place);
+        return told?.text ?? "";
       },
-      onBegun: () => this.showOnPanel(told, wording),
+      onBegun: () => this.showOnPanel(told),
       onEnded: () => {
         this.engine.sentenceEnded(command);
         if (command.type === "journeyArrived") void this.services.turns.endBackground(this);
@@ -320,9 +326,9 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     };
   }
 
-  private showOnPanel(command: GuidanceCommand, wording: Wording | undefined = wordingOf(command, this.place)) {
+  private showOnPanel(wording: Wording | undefined) {
     if (!wording?.icon) return;
-    const panelText = wording.shown ?? wording.text(command);
+    const panelText = wording.shown ?? wording.text;
     const panelIcon = wording.icon === "engine" ? (this.state.engineIcon ?? "straight") : wording.icon;
     if (panelText) this.change({ panelText, panelIcon });
   }
@@ -343,8 +349,8 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
     this.leadTo(target, name);
   }
 
-  private showTransfer(command: GuidanceCommand) {
-    const { dist = 0, lineName = "", direction = "" } = command;
+  private showTransfer(command: CommandOf<"transitTransfer">) {
+    const { dist = 0, lineName, direction } = command;
     this.takeState(command);
     this.change({
       ...{ transferDistance: Math.trunc(dist), transferLine: lineName, transferDirection: direction },

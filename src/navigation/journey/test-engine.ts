@@ -1,5 +1,6 @@
 import { Listeners } from "../../platform/listeners.ts";
-import type { GuidanceCommand, GuidanceType } from "../guidance/commands/guidance-command.ts";
+import type { WalkingStage } from "../guidance/commands/engine-state.ts";
+import type { GuidanceCommand, GuidanceDetails, GuidanceType } from "../guidance/commands/guidance-command.ts";
 import type { EngineInputRecord } from "../guidance/engine/engine-input-record.ts";
 import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
 import type { WalkingPlanner } from "../guidance/walk/walking-planner.ts";
@@ -20,15 +21,19 @@ export class PlayedEngine implements NavigationEngine {
   onInput = this.inputs.add;
   walkingPlanner: WalkingPlanner | undefined;
 
-  tell(type: GuidanceType, details: Omit<GuidanceCommand, "type"> = {}) {
-    this.commands.tell({ type, ...details, ...(details.dist && { dist: details.dist + this.walked }) });
+  /** A test names what it is about. */
+  tell<Type extends GuidanceType>(type: Type, details: Partial<GuidanceDetails[Type]> & { stage?: WalkingStage } = {}) {
+    const command = { type, later: () => command, ...details } as object as GuidanceCommand;
+    this.commands.tell(command.dist ? this.at(command, command.dist + this.walked) : command);
   }
 
   renew(command: GuidanceCommand) {
-    if (command.dist === undefined) return command;
+    if (command.dist === undefined) return command.later ? command.later() : command;
     const dist = command.dist - this.walked;
-    return dist < -10 ? undefined : { ...command, dist };
+    return dist < -10 ? undefined : this.at(command, dist);
   }
+
+  private at = (command: GuidanceCommand, dist: number) => ({ ...(command as object), dist }) as GuidanceCommand;
 
   presentInstruction() {
     return this.present;
@@ -50,14 +55,5 @@ export class PlayedEngine implements NavigationEngine {
   manualArrival() {}
   selectTransitAlternative() {}
   attachGuide() {}
-  updateStepsWithLinks() {}
-  onRerouteSuccess() {}
   onRouteFailure = () => void this.calls.push("no route");
-  onSdkNaviInfoUpdate() {}
-  handleSdkNaviSound() {}
-  onSdkNaviLocation() {}
-  setSdkPosition() {}
-  onSdkArrivedDestination() {}
-  onGpsSignalTypeChanged() {}
-  injectGpsPosition() {}
 }

@@ -63,7 +63,7 @@ export class SpokenWay {
     const chosen = await this.picker.pick({ place, currentLocation });
     if (!isWanted()) return this.whenBack(again);
     if (!chosen) return;
-    const journeyType = journeyTypeOf({ type: "navigate", params }) === "transit" ? "transit" : "walking";
+    const journeyType = journeyTypeOf(params) === "transit" ? "transit" : "walking";
     await leadToPlace(this.ui.pages, { place: chosen, currentLocation, origin, journeyType, announceOnLoad: true });
   }
 

@@ -1,14 +1,14 @@
 import { expect, test } from "vitest";
-import { convertFunctionCall, NavigationActionExecutor, parseNavigationAction } from "./navigation-action.ts";
+import { NavigationActionExecutor, parseNavigationAction } from "./navigation-action.ts";
 import type { IntentExecutor } from "../intent/intent-executor.ts";
 import { intentSucceeded, type VoiceIntent } from "../intent/voice-intent.ts";
 
 /** What becomes of a function call: the intent that is handed on, or none. */
 async function intentOf(name: string, args: Record<string, unknown>) {
-  const call = convertFunctionCall({ name, arguments: args });
+  const action = parseNavigationAction({ name, arguments: args });
   let handedOn: VoiceIntent | undefined;
   const intents = { executeIntent: async (intent: VoiceIntent) => ((handedOn = intent), intentSucceeded()) };
-  if (call) await new NavigationActionExecutor(intents as unknown as IntentExecutor).run(parseNavigationAction(call));
+  if (action) await new NavigationActionExecutor(intents as unknown as IntentExecutor).run(action);
   return handedOn;
 }
 

@@ -13,7 +13,7 @@ import { microphoneLost, type VoiceInputController } from "../../speech/input/vo
 import type { VoiceInputConfig, VoiceInputListener, VoiceInputState } from "../../speech/input/voice-input.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { SystemSound } from "../../speech/sounds/system-sound.ts";
-import { convertFunctionCall, parseNavigationAction, type NavigationActionExecutor } from "./navigation-action.ts";
+import { parseNavigationAction, type NavigationActionExecutor } from "./navigation-action.ts";
 
 export type VoiceInteractionState = "idle" | "listening" | "recognizing" | "processing" | "executing";
 
@@ -343,14 +343,14 @@ export class VoiceInteractionService implements VoiceInputListener {
 
   private async executeFunctionCall(functionCall: IntentFunctionCall | undefined, isWanted: () => boolean) {
     const { executor, vibration } = this.neighbours;
-    const call = convertFunctionCall(functionCall);
-    if (!call) return this.tell(unsupported);
+    const action = parseNavigationAction(functionCall);
+    if (!action) return this.tell(unsupported);
     if (!executor) {
       log(() => "NavigationActionExecutor 未设置");
       return this.tell("系统错误，请重试");
     }
     this.setState("executing");
-    const result = await executor.run(parseNavigationAction(call), isWanted);
+    const result = await executor.run(action, isWanted);
     if (!isWanted()) return;
     if (result.said) this.callbacks.onTold?.(result.said);
     if (!result.success) await vibration.errorVibrate();

@@ -3,96 +3,115 @@ import type { LinkTurnDirection } from "../way/turn-direction.ts";
 import type { SegmentInfo, TransitPhase, WalkingPhase, WalkingStage } from "./engine-state.ts";
 import type { Maneuver } from "./maneuver.ts";
 
-export type GuidanceType =
-  | "stateUpdated"
-  | "stepChanged"
-  | "wayAwaited"
-  | "calibrationStart"
-  | "calibrationHint"
-  | "calibrationComplete"
-  | "headingDeviation"
-  | "headingCorrect"
-  | "offRoute"
-  | "rerouteCalibration"
-  | "subLinkProgress"
-  | "approachingLinkTurn"
-  | "approachingLinkJunction"
-  | "linkTurnEntered"
-  | "linkTurnEnded"
-  | "multipleEventsMissed"
-  | "facilityEntered"
-  | "facilityExited"
-  | "sdkNaviSound"
-  | "walkingSegmentArrived"
-  | "journeyArrived"
-  | "transitPreview"
-  | "transitApproaching"
-  | "transitArrived"
-  | "transitPassed"
-  | "transitSignalLost"
-  | "transitSignalFound"
-  | "transitAstray"
-  | "transitLineFound"
-  | "rideNoticed"
-  | "transitTransfer"
-  | "obstacleAhead"
-  | "obstacleNear"
-  | "obstaclePassed";
-
-/** All that may come with a command. Metres, seconds and degrees. */
-type GuidanceDetails = {
-  readonly dev: number;
-  readonly dist: number;
-  readonly step: number;
-  readonly stepText: string;
-  /** A spoken direction. */
-  readonly dir: string;
-  readonly stationName: string;
-  readonly lineName: string;
-  /** Among the lines of a ride. */
-  readonly lineIndex: number;
-  /** Where the next line goes. */
-  readonly direction: string;
-  readonly nextRoad: string;
-  readonly trafficLight: boolean;
-  readonly soundText: string;
-  readonly segIndex: number;
-  readonly linkIndex: number;
+/** What a planner knows of its leg. Metres, seconds and degrees; what isn't there is as it was. */
+type LegReport = {
   readonly segment: SegmentInfo;
-  readonly stage: WalkingStage;
   readonly phase: WalkingPhase;
   readonly transitPhase: TransitPhase;
   readonly paused: boolean;
+  readonly dev: number | undefined;
   readonly stepIndex: number;
   readonly remain: number;
   readonly remainTime: number;
   readonly distToRoute: number;
   readonly headingOk: boolean;
   readonly calibrating: boolean;
-  readonly remainingStops: number;
-  readonly distanceToStation: number;
-  readonly nextStopName: string;
-  readonly routeRemain: number;
-  readonly segRemain: number;
-  readonly routeRemainTime: number;
-  readonly iconTypeName: string;
-  readonly roadName: string;
-  readonly maneuver: Maneuver;
   readonly arrived: boolean;
-  /** Whoever has left the way can't be led to it by another one. */
-  readonly hasNoWay: boolean;
-  readonly linkTurn: LinkTurnDirection;
-  readonly cat: LinkTurnCategory;
-  readonly subLink: SubLink;
-  readonly lastSubLinkId: number;
-  /** The command as it stands later, with the distance of then; nothing once it has been overtaken. */
-  readonly later: () => GuidanceCommand | undefined;
+  readonly remainingStops: number | undefined;
+  readonly distanceToStation: number;
+  readonly nextStopName: string | undefined;
+  readonly routeRemain: number | undefined;
+  readonly segRemain: number | undefined;
+  readonly routeRemainTime: number | undefined;
+  readonly iconTypeName: string | undefined;
+  readonly roadName: string | undefined;
+  readonly maneuver: Maneuver | undefined;
+  readonly lastSubLinkId: number | undefined;
 };
 
-/** One thing that the guidance has to tell. */
-export type GuidanceCommand = { readonly type: GuidanceType } & {
-  readonly [Detail in keyof GuidanceDetails]?: GuidanceDetails[Detail] | undefined;
+type Nothing = Readonly<Record<never, never>>;
+/** A turn, a curve or a crossing. */
+type Turning = {
+  readonly dist: number;
+  readonly linkTurn: LinkTurnDirection | undefined;
+  readonly cat: LinkTurnCategory;
+  readonly subLink: SubLink;
+  readonly nextRoad?: string | undefined;
+  readonly trafficLight?: boolean;
 };
+type Passage = { readonly dist: number; readonly subLink: SubLink };
+/** A spoken direction; none without a compass. */
+type SettingOut = { readonly dir: string | undefined };
+type Stop = { readonly stationName: string };
+type Line = { readonly lineName: string };
+
+/** What each kind of command tells. */
+export type GuidanceDetails = {
+  readonly stateUpdated: Partial<LegReport>;
+  readonly stepChanged: { readonly step: number; readonly stepText: string };
+  readonly wayAwaited: Nothing;
+  readonly calibrationStart: SettingOut;
+  readonly calibrationHint: { readonly dev: number };
+  readonly calibrationComplete: Nothing;
+  readonly headingDeviation: { readonly dev: number };
+  readonly headingCorrect: Nothing;
+  /** Whoever has left the way can't always be led to it by another one. */
+  readonly offRoute: { readonly dist: number; readonly hasNoWay: boolean };
+  readonly rerouteCalibration: SettingOut;
+  readonly subLinkProgress: Passage;
+  readonly approachingLinkTurn: Turning;
+  readonly approachingLinkJunction: Turning;
+  readonly linkTurnEntered: Turning;
+  readonly linkTurnEnded: { readonly dist?: number };
+  readonly multipleEventsMissed: { readonly dist?: number };
+  readonly facilityEntered: Passage;
+  readonly facilityExited: Passage;
+  readonly sdkNaviSound: { readonly soundText: string };
+  readonly walkingSegmentArrived: Stop;
+  /** On which side of the road the goal lies, if that is known. */
+  readonly journeyArrived: { readonly stepText?: string | undefined };
+  readonly transitPreview: Stop & { readonly dist: number };
+  readonly transitApproaching: Stop;
+  readonly transitArrived: Stop;
+  readonly transitPassed: Stop & Line;
+  readonly transitSignalLost: Stop;
+  readonly transitSignalFound: Stop;
+  readonly transitAstray: Stop & Line;
+  /** Among the lines of a ride. */
+  readonly transitLineFound: Stop & Line & { readonly lineIndex: number };
+  readonly rideNoticed: Nothing;
+  /** To the next line, and where that goes; with its leg and the metres when one has to walk there. */
+  readonly transitTransfer: Line & {
+    readonly direction: string;
+    readonly dist?: number;
+    readonly segment?: SegmentInfo;
+  };
+  readonly obstacleAhead: Nothing;
+  readonly obstacleNear: Nothing;
+  readonly obstaclePassed: Nothing;
+};
+
+export type GuidanceType = keyof GuidanceDetails;
+
+type DetailName = { [Type in GuidanceType]: keyof GuidanceDetails[Type] }[GuidanceType];
+
+/** Where and when any command was given. */
+type Stamp = {
+  readonly segIndex?: number | undefined;
+  readonly linkIndex?: number | undefined;
+  readonly stage?: WalkingStage | undefined;
+  /** The command as it stands later, with the distance of then; nothing once it has been overtaken. */
+  readonly later?: (() => GuidanceCommand | undefined) | undefined;
+};
+
+/** A command of one of these kinds: with all that belongs to it, and nothing else. */
+export type CommandOf<Type extends GuidanceType> = {
+  [Each in Type]: { readonly type: Each } & Stamp &
+    GuidanceDetails[Each] & { readonly [Other in Exclude<DetailName, keyof GuidanceDetails[Each]>]?: undefined };
+}[Type];
+
+/** One thing that the guidance has to tell. */
+export type GuidanceCommand = CommandOf<GuidanceType>;
 
 export function printCommand({ type, dev, dist, step, dir, linkTurn, cat }: GuidanceCommand) {
   const parts = [

@@ -330,10 +330,10 @@ export class JourneySession {
   private tellStationTransfer(segment: Segment) {
     const next = this.journey.path.segments[this.index + 1]?.transit;
     log(`station transfer → ${printed(next?.lineName)}`);
-    const direction = next && (next.direction || next.terminalName);
+    const { lineName = "", direction, terminalName = "" } = next ?? {};
     const { distance: dist } = segment;
     const where = { index: this.index, segment };
-    this.tell({ type: "transitTransfer", dist, lineName: next?.lineName, direction, segment: where });
+    this.tell({ type: "transitTransfer", dist, lineName, direction: direction || terminalName, segment: where });
   }
 
   private arrive(stepText?: string) {

@@ -96,15 +96,40 @@ export class NavigationEngineImpl implements NavigationEngine {
     guide?.manualArrival().catch(() => {});
   }
 
-  attachGuide(controller: WalkNaviController) {
+  attachGuide(controller: WalkNaviController, hearRoute: (isFound: boolean) => void) {
     if (this.session) this.session.guide = controller;
+    let hasRoute = false;
+    controller.onCalculateRouteSuccess = (route) => {
+      const { steps } = route;
+      if (Array.isArray(steps) && steps.length > 0) this.updateStepsWithLinks(steps);
+      if (hasRoute) this.onRerouteSuccess(route);
+      hasRoute = true;
+      hearRoute(true);
+    };
+    controller.onCalculateRouteFailure = () => {
+      this.onRouteFailure();
+      hearRoute(false);
+    };
+    controller.onPlayNaviSound = (text, type) => this.handleSdkNaviSound(text, type);
+    controller.onNaviInfoUpdate = (info) => this.onSdkNaviInfoUpdate(info);
+    controller.onNaviLocationUpdate = (latitude, longitude, heading, speed, ...place) => {
+      this.onSdkNaviLocation(latitude, longitude, heading, speed);
+      this.setSdkPosition(...place);
+    };
+    controller.onArrivedDestination = () => this.onSdkArrivedDestination();
+    controller.onGpsSignalUpdate = (strength) => this.onGpsSignalTypeChanged(strength);
+    controller.onExternalLocationSet = (latitude, longitude) => this.injectGpsPosition(latitude, longitude);
   }
 
-  updateStepsWithLinks(steps: readonly unknown[]) {
+  onRouteFailure() {
+    this.take("onRouteFailure", (walk) => walk.rerouteFailed());
+  }
+
+  private updateStepsWithLinks(steps: readonly unknown[]) {
     this.take("updateStepsWithLinks", (walk) => walk.followSteps(parseSdkSteps(steps)));
   }
 
-  onRerouteSuccess(route: Values) {
+  private onRerouteSuccess(route: Values) {
     this.take("onRerouteSuccess", (walk) => {
       const { polyline, routeLength, routeTime } = readReroute(route);
       if (!polyline?.length) return log("onRerouteSuccess - polyline 缺失，跳过");
@@ -116,11 +141,7 @@ export class NavigationEngineImpl implements NavigationEngine {
     });
   }
 
-  onRouteFailure() {
-    this.take("onRouteFailure", (walk) => walk.rerouteFailed());
-  }
-
-  onSdkNaviInfoUpdate(info: Values) {
+  private onSdkNaviInfoUpdate(info: Values) {
     this.record({ kind: "naviInfo", info });
     this.take("onSdkNaviInfoUpdate", (walk) => {
       const progress = readProgress(info);
@@ -128,34 +149,35 @@ export class NavigationEngineImpl implements NavigationEngine {
     });
   }
 
-  handleSdkNaviSound(text: string, type: number) {
+  private handleSdkNaviSound(text: string, type: number) {
     this.record({ kind: "naviSound", text, type });
     if (text === "" || !this.running) return;
     if (this.walkingPlanner) this.take("handleSdkNaviSound", (walk) => walk.hearSdk(text));
     else this.commands.tell({ type: "sdkNaviSound", soundText: text });
   }
 
-  onSdkNaviLocation(lat: number, lng: number, bearing: number, speed: number) {
+  private onSdkNaviLocation(lat: number, lng: number, bearing: number, speed: number) {
     this.take("onSdkNaviLocation", ({ roadName: road }) => {
       const place = { lat, lng, bearing, speed, road, timestamp: new Date() };
       this.neighbours.provider.emitNavigationFallbackPosition(place);
     });
   }
 
-  setSdkPosition(stepIndex?: number, linkIndex?: number, pointIndex?: number) {
+  /** Off the way there are none. */
+  private setSdkPosition(stepIndex?: number, linkIndex?: number, pointIndex?: number) {
     this.take("setSdkPosition", (walk) => walk.setSdkPosition(stepIndex, linkIndex, pointIndex));
   }
 
-  onSdkArrivedDestination(force = false) {
+  private onSdkArrivedDestination(force = false) {
     this.running?.walkEnded(force);
   }
 
-  onGpsSignalTypeChanged(code: number) {
+  private onGpsSignalTypeChanged(code: number) {
     this.running?.signal.heard();
     this.record({ kind: "gpsSignal", strength: signalStrengths[code] ?? "unknown" });
   }
 
-  injectGpsPosition(lat: number, lng: number) {
+  private injectGpsPosition(lat: number, lng: number) {
     if (!this.running) return;
     const moment = { accuracy: 10, altitude: 0, speed: 1.2, bearing: 0, timestamp: Date.now() };
     this.neighbours.provider.applySimulatedLocation({ lat, lng, ...moment, mode: "gps", gpsValid: true });

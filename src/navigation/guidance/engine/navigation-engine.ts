@@ -5,8 +5,6 @@ import type { Journey } from "../journey/journey.ts";
 import type { WalkingPlanner } from "../walk/walking-planner.ts";
 import type { EngineInputRecord } from "./engine-input-record.ts";
 
-type Values = Readonly<Record<string, unknown>>;
-
 /** Leads along one journey, segment after segment. It tells what is to be known, and speaks nothing itself. */
 export interface NavigationEngine {
   /** Commands in their order, from the first segment's start on. Returns the way to stop. */
@@ -38,18 +36,11 @@ export interface NavigationEngine {
   manualArrival(): void;
   selectTransitAlternative(segmentIndex: number, alternativeIndex: number): void;
 
-  /** The guide of the view that shows the present walk. Forgotten with its segment; without one, reports are ignored. */
-  attachGuide(controller: WalkNaviController): void;
-  updateStepsWithLinks(steps: readonly unknown[]): void;
-  onRerouteSuccess(route: Values): void;
+  /**
+   * The guide of the view that shows the present walk: it leads, and what it reports is heard here. Forgotten with its
+   * segment. Whoever shows it hears whether there is a way.
+   */
+  attachGuide(controller: WalkNaviController, hearRoute: (isFound: boolean) => void): void;
   /** A route that was asked for couldn't be had. */
   onRouteFailure(): void;
-  onSdkNaviInfoUpdate(info: Values): void;
-  handleSdkNaviSound(text: string, type: number): void;
-  onSdkNaviLocation(latitude: number, longitude: number, heading: number, speed: number): void;
-  /** Off the way there are none. */
-  setSdkPosition(stepIndex?: number, linkIndex?: number, pointIndex?: number): void;
-  onSdkArrivedDestination(force?: boolean): void;
-  onGpsSignalTypeChanged(strength: number): void;
-  injectGpsPosition(latitude: number, longitude: number): void;
 }

@@ -154,7 +154,10 @@ export class LedWalk {
   }
 
   private openGuide() {
-    return new WalkGuide((name, values) => void this.channels.callApp(walkNaviChannel(1), name, values));
+    return new WalkGuide((name, values) => {
+      if (name === "onArrivedDestination") this.isOver = true;
+      void this.channels.callApp(walkNaviChannel(1), name, values);
+    });
   }
 
   /** As the page does that shows the walk. */
@@ -168,23 +171,7 @@ export class LedWalk {
     });
     const view = (this.view = new WalkNaviController(channels, () => {}));
     view.attachView(1);
-    view.onCalculateRouteSuccess = (route) => {
-      engine.updateStepsWithLinks(route["steps"] as unknown[]);
-      if (this.routes.length > 0) engine.onRerouteSuccess(route);
-    };
-    view.onCalculateRouteFailure = () => engine.onRouteFailure();
-    view.onNaviInfoUpdate = (info) => engine.onSdkNaviInfoUpdate(info);
-    view.onPlayNaviSound = (text, type) => engine.handleSdkNaviSound(text, type);
-    view.onNaviLocationUpdate = (latitude, longitude, heading, speed, ...place) => {
-      engine.onSdkNaviLocation(latitude, longitude, heading, speed);
-      engine.setSdkPosition(...place);
-    };
-    view.onArrivedDestination = () => {
-      this.isOver = true;
-      engine.onSdkArrivedDestination();
-    };
-    view.onGpsSignalUpdate = (strength) => engine.onGpsSignalTypeChanged(strength);
-    engine.attachGuide(view);
+    engine.attachGuide(view, () => {});
   }
 
   private seen: LatLng | undefined;

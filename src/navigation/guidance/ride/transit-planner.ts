@@ -4,14 +4,14 @@ import type { Repeat } from "../../../platform/workers/steady-timers.ts";
 import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
-import type { GuidanceCommand, GuidanceType } from "../commands/guidance-command.ts";
+import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { RidePlanner, RideSurroundings } from "../engine/ride-planner.ts";
 import type { Segment } from "../journey/journey.ts";
 import { RideLine } from "./ride-line.ts";
 import { RideProgress } from "./ride-progress.ts";
 import { rideOn } from "./taken-line.ts";
 
-type Stage = { readonly within: number; readonly type: GuidanceType };
+type Stage = { readonly within: number; readonly type: "transitPreview" | "transitApproaching" | "transitArrived" };
 
 /** In metres around the stop where one gets off. A position tells of a stage only if it is as exact as that. */
 const stages: readonly Stage[] = [
@@ -131,7 +131,8 @@ export class TransitPlanner implements RidePlanner {
   private reach(index: number) {
     const stage = stages[index]!;
     this.stage = index + 1;
-    if (this.isTold) this.surroundings.emit(this.commandOf(stage));
+    const command = this.isTold ? this.commandOf(stage) : undefined;
+    if (command) this.surroundings.emit(command);
   }
 
   private tellSignal(isLost: boolean) {
@@ -161,11 +162,10 @@ export class TransitPlanner implements RidePlanner {
     this.isOnOtherLine ||= lineIndex >= 0;
     const fault = (this.fault = lineIndex >= 0 ? "transitAstray" : found);
     const { arrivalStop, lineName } = segment.transit!;
-    const command: GuidanceCommand = {
-      ...{ type: fault, stationName: arrivalStop.name, lineName },
-      ...(lineIndex >= 0 && { type: "transitLineFound", lineIndex }),
-      later: () => (segment === this.segment && fault === this.fault ? command : undefined),
-    };
+    const later = () => (segment === this.segment && fault === this.fault ? command : undefined);
+    const ride = { stationName: arrivalStop.name, lineName, later };
+    const command: GuidanceCommand =
+      lineIndex >= 0 ? { type: "transitLineFound", lineIndex, ...ride } : { type: found, ...ride };
     this.surroundings.emit(command);
     this.tellState();
   }
@@ -180,14 +180,15 @@ export class TransitPlanner implements RidePlanner {
     });
   }
 
-  private commandOf(told: Stage): GuidanceCommand {
+  private commandOf(told: Stage): GuidanceCommand | undefined {
     const { type } = told;
     const { segment, stage } = this;
-    const stationName = segment?.transit?.arrivalStop.name;
-    // In steps of 50 m: a bus is quick.
-    const dist = type === "transitPreview" ? Math.round(this.distance / 50) * 50 : undefined;
+    if (!segment?.transit) return undefined;
+    const { name: stationName } = segment.transit.arrivalStop;
     const later = () => (segment === this.segment && stage === this.stage ? this.commandOf(told) : undefined);
-    return { type, stationName, dist, later };
+    // In steps of 50 m: a bus is quick.
+    if (type === "transitPreview") return { type, stationName, dist: Math.round(this.distance / 50) * 50, later };
+    return { type, stationName, later };
   }
 
   private tellState() {

@@ -3,7 +3,7 @@ import { normalizeSpokenNumbers } from "./chinese-numbers.ts";
 import { deviationWords, formatDistance, formatGuidanceDuration } from "../../../positioning/spoken-measures.ts";
 
 /** The map SDK's own sentence; at the goal with its name. */
-export function appendArrivalDetail({ soundText = "" }: GuidanceCommand, detail: string) {
+export function appendArrivalDetail({ soundText = "" }: Pick<GuidanceCommand, "soundText">, detail: string) {
   const text = normalizeSpokenNumbers(soundText);
   return soundText.includes("到达目的地") && detail ? `${text}，${detail}` : text;
 }

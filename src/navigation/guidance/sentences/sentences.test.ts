@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import { analyzeLinks } from "../way/analyze-links.ts";
 import type { SubLink } from "../way/sub-link.ts";
 import { goldenWay, linkOf } from "../way/test-way.ts";
@@ -13,6 +12,7 @@ import {
   describeFollowRoad,
   describeUpcomingPassage,
   describeUpcomingTurn,
+  type PlaceAhead,
 } from "./way-sentences.ts";
 
 const way = {
@@ -22,7 +22,7 @@ const way = {
   describeUpcomingTurn,
   describeCrossingAhead,
 };
-type Fields = Partial<Omit<GuidanceCommand, "subLink">>;
+type Fields = Omit<PlaceAhead, "subLink">;
 const plain = splitLink(
   linkOf([
     [0, 0],
@@ -128,16 +128,15 @@ test.each<[keyof typeof way, Fields, Partial<SubLink> | undefined, string]>([
     "前方25米，红绿灯路口过马路后向左转弯",
   ],
 ])("%s %o, %o: %s", (name, fields, piece, sentence) => {
-  const command: GuidanceCommand = { type: "stateUpdated", ...fields, subLink: piece && { ...plain, ...piece } };
-  expect(way[name](command)).toBe(sentence);
+  expect(way[name]({ ...fields, subLink: piece && { ...plain, ...piece } })).toBe(sentence);
 });
 
 test("sentences of a journey", () => {
-  const sound = (soundText: string) => ({ type: "sdkNaviSound", soundText }) as const;
+  const sound = (soundText: string) => ({ soundText });
   expect([
     journey.appendArrivalDetail(sound("前方三百米到达目的地"), "万象天地"),
     journey.appendArrivalDetail(sound("到达目的地"), ""),
-    journey.appendArrivalDetail({ type: "sdkNaviSound" }, "万象天地"),
+    journey.appendArrivalDetail({}, "万象天地"),
     journey.navigationStartText("东北", 1200, 900),
     journey.navigationStartText("", 800, 45),
     journey.rerouteText("右后方"),
@@ -206,7 +205,7 @@ test("distances, durations and directions, each in its place", () => {
 test("no sentence about any piece of a way holds a number that is none", () => {
   for (const subLink of analyzeLinks(goldenWay).subLinks) {
     for (const describe of Object.values(way)) {
-      const text = describe({ type: "stateUpdated", subLink, linkTurn: subLink.boundary, cat: subLink.category });
+      const text = describe({ subLink, linkTurn: subLink.boundary, cat: subLink.category });
       expect(text).not.toMatch(/NaN|undefined|null/);
     }
   }

@@ -6,6 +6,9 @@ import { legAfterCurve, type SubLink } from "../way/sub-link.ts";
 import { isTurn, sideOf, type LinkTurnDirection } from "../way/turn-direction.ts";
 import { turnWords, whole } from "../../../positioning/spoken-measures.ts";
 
+/** What the sentences read of a command. */
+export type PlaceAhead = Pick<GuidanceCommand, "dist" | "linkTurn" | "cat" | "trafficLight" | "subLink">;
+
 const passages: Readonly<Record<LinkFacilityAction, string>> = {
   enterOverpass: "上天桥",
   exitOverpass: "下天桥",
@@ -14,20 +17,20 @@ const passages: Readonly<Record<LinkFacilityAction, string>> = {
 };
 
 /** How far one goes on before something happens. */
-export function describeFollowRoad({ dist, subLink }: GuidanceCommand) {
+export function describeFollowRoad({ dist, subLink }: PlaceAhead) {
   const road = isNamed(subLink?.road) ? subLink.road : "当前道路";
   return `沿${road}前行${whole(dist)}米`;
 }
 
 /** A bridge or a tunnel, entered or left; empty when there is none. */
-export function describeUpcomingPassage({ dist, subLink }: GuidanceCommand) {
+export function describeUpcomingPassage({ dist, subLink }: PlaceAhead) {
   const words = subLink?.facilityAction && passages[subLink.facilityAction];
   if (!words) return "";
   return whole(dist) < 1 ? `现在${words}` : `前方${whole(dist)}米${words}`;
 }
 
 /** What to do now. */
-export function describeCurrentManeuver({ linkTurn, cat, subLink, trafficLight }: GuidanceCommand) {
+export function describeCurrentManeuver({ linkTurn, cat, subLink, trafficLight }: PlaceAhead) {
   if (!linkTurn) return `进入弯道${curveLength(subLink)}`;
   if (cat !== "line") return `进入向${curveSide(linkTurn, subLink)}弯道${curveLength(subLink)}`;
   if (!isTurn(linkTurn)) return describeCrossingNow(subLink);
@@ -55,7 +58,7 @@ function describeCrossingNow(piece: SubLink | undefined) {
 }
 
 /** A turn or a curve ahead; empty when the command tells of none. */
-export function describeUpcomingTurn({ dist, linkTurn, cat, subLink }: GuidanceCommand) {
+export function describeUpcomingTurn({ dist, linkTurn, cat, subLink }: PlaceAhead) {
   if (!linkTurn || !cat) return "";
   if (cat === "line") return turnAt(whole(dist), linkTurn);
   const side = curveSide(linkTurn, subLink);
@@ -63,7 +66,7 @@ export function describeUpcomingTurn({ dist, linkTurn, cat, subLink }: GuidanceC
 }
 
 /** A street ahead, and how to cross it. */
-export function describeCrossingAhead({ dist, linkTurn, trafficLight, subLink }: GuidanceCommand) {
+export function describeCrossingAhead({ dist, linkTurn, trafficLight, subLink }: PlaceAhead) {
   const metres = whole(dist);
   if (!subLink || subLink.type === "none") {
     return isTurn(linkTurn)

@@ -1,6 +1,6 @@
 import { print } from "../../../core/print.ts";
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
-import { printCommand, type GuidanceCommand } from "../commands/guidance-command.ts";
+import { printCommand, type CommandOf, type GuidanceCommand } from "../commands/guidance-command.ts";
 import type { LinkAnalysis } from "../way/analyze-links.ts";
 import { printSubLink, type SubLink } from "../way/sub-link.ts";
 import { isTurn } from "../way/turn-direction.ts";
@@ -26,6 +26,17 @@ const isCurve = (piece: SubLink | undefined) => piece?.category === "curve" && i
 /** Between which metres to a piece's end its words are "now": a crossing is entered before the kerb, a turn at the corner. */
 const reachOfEnd = ({ boundary }: SubLink) => (isTurn(boundary) ? ([1, -3] as const) : ([5, -1] as const));
 const hasEndEvent = ({ boundary, crossing }: SubLink) => isTurn(boundary) || crossing;
+
+type WayCommand = CommandOf<
+  | "subLinkProgress"
+  | "approachingLinkTurn"
+  | "approachingLinkJunction"
+  | "linkTurnEntered"
+  | "linkTurnEnded"
+  | "multipleEventsMissed"
+  | "facilityEntered"
+  | "facilityExited"
+>;
 
 /** Follows a walker along the pieces of the way, and tells of turns, curves, crossings, bridges and tunnels in time. */
 export class WayEvents {
@@ -102,8 +113,9 @@ export class WayEvents {
    * is told from afar is told again when it comes near. Who still faces straight on at a corner has missed its word.
    */
   presentInstruction(heading?: number): GuidanceCommand | undefined {
+    const { here } = this;
     const current = this.currentPiece();
-    if (!current) return undefined;
+    if (!here || !current) return undefined;
     const corner = this.way!.subLinks[current.index - 1];
     if (corner && heading !== undefined && this.isMissed(corner, heading)) {
       return this.endHere(corner, this.metresTo(corner));
@@ -113,7 +125,7 @@ export class WayEvents {
       if (isCurve(piece) && toStart >= 0) return this.announceCurve(piece, toStart);
       if (hasEndEvent(piece) && toEnd >= 0) return this.announceEnd(piece, toEnd);
     }
-    const toGoal: GuidanceCommand = { type: "subLinkProgress", dist: this.here?.routeRemain, subLink: current };
+    const toGoal = { type: "subLinkProgress", dist: here.routeRemain, subLink: current } as const;
     return this.renewable(toGoal, () => this.here?.routeRemain);
   }
 
@@ -222,7 +234,7 @@ export class WayEvents {
     const { crossing, tl, boundary } = piece;
     if (dist <= ahead) this.told.announce(piece, dist);
     const announcedAt = this.told.announcedAt(piece);
-    const command: GuidanceCommand = {
+    const command: CommandOf<"approachingLinkJunction" | "approachingLinkTurn"> = {
       // Who turns onto a crossing must hear of both.
       type: crossing ? "approachingLinkJunction" : "approachingLinkTurn",
       dist,
@@ -266,7 +278,7 @@ export class WayEvents {
   private endHere(piece: SubLink, dist: number) {
     const { boundary = "straight", index, type, tl } = piece;
     const subLink = (isTurn(boundary) && this.way!.subLinks[index + 1]) || piece;
-    const command: GuidanceCommand = {
+    const command: CommandOf<"linkTurnEntered"> = {
       type: "linkTurnEntered",
       // Also after a curve: that has had its words.
       ...{ dist, linkTurn: boundary, cat: "line", subLink },
@@ -334,7 +346,7 @@ export class WayEvents {
   }
 
   /** `distanceNow` gives none once the command has been overtaken; a new way overtakes them all. */
-  private renewable(command: GuidanceCommand, distanceNow: () => number | undefined): GuidanceCommand {
+  private renewable(command: WayCommand, distanceNow: () => number | undefined): GuidanceCommand {
     const { way } = this;
     const later = () => {
       const dist = way === this.way && this.here ? distanceNow() : undefined;

@@ -5,13 +5,12 @@ import type { NavigationVibrationHelper } from "../../guidance/navigation-vibrat
 const near = 30;
 
 /** They wait for nobody. */
-export function vibrateFor({ type, dist = 0, stationName }: GuidanceCommand, vibration: NavigationVibrationHelper) {
+export function vibrateFor({ type, dist = 0 }: GuidanceCommand, vibration: NavigationVibrationHelper) {
   switch (type) {
     case "journeyArrived":
     case "transitArrived":
-      return void vibration.arrivalVibrate();
     case "walkingSegmentArrived":
-      return void (stationName && vibration.arrivalVibrate());
+      return void vibration.arrivalVibrate();
     case "headingDeviation":
       return void vibration.offRouteVibrate();
     case "calibrationComplete":

@@ -25,7 +25,7 @@ export type PlaceOnJourney = { readonly journey: Journey; readonly index: number
 
 /** How a command is said, and whether it is also read on the page. */
 export type Wording = Pick<Saying, "topic" | "category" | "priority" | "isLasting" | "tellsAhead" | "isReminder"> & {
-  readonly text: (command: GuidanceCommand) => string;
+  readonly text: string;
   /** The maneuver shown beside it; without one it isn't shown. */
   readonly icon?: "engine" | "straight" | "arrived";
   /** On the page, if it isn't what is said. */
@@ -56,81 +56,61 @@ export function wordingOf(command: GuidanceCommand, place: PlaceOnJourney): Word
   switch (command.type) {
     case "calibrationStart": {
       const leg = journey.path.segments[index] ?? journey.path.segments[0];
-      const text = ({ dir }: GuidanceCommand) => navigationStartText(dir, leg?.distance ?? 0, leg?.duration ?? 0);
+      const text = navigationStartText(command.dir, leg?.distance ?? 0, leg?.duration ?? 0);
       return as("start", "nav_instruction", "critical", text, { isLasting: true, icon: "straight" });
     }
     case "calibrationHint":
-      return as("heading", "nav_heading", "normal", ({ dev }) => (dev === undefined ? "" : deviationText(dev)));
+      return as("heading", "nav_heading", "normal", deviationText(command.dev));
     case "headingDeviation":
-      return as("heading", "nav_heading", "normal", ({ dev }) => (dev === undefined ? "" : headingDeviationText(dev)));
+      return as("heading", "nav_heading", "normal", headingDeviationText(command.dev));
     case "calibrationComplete":
     case "headingCorrect":
-      return as("heading", "nav_heading", "critical", () => "方向正确");
-    case "offRoute":
-      return as("route", "nav_reroute", "high", ({ hasNoWay }) => `您已偏离路线${hasNoWay ? `，${noRoute}` : ""}`, {
-        isLasting: true,
-      });
+      return as("heading", "nav_heading", "critical", "方向正确");
+    case "offRoute": {
+      const text = `您已偏离路线${command.hasNoWay ? `，${noRoute}` : ""}`;
+      return as("route", "nav_reroute", "high", text, { isLasting: true });
+    }
     case "rerouteCalibration":
-      return as("route", "nav_reroute", "high", ({ dir }) => rerouteText(dir), { isLasting: true, icon: "straight" });
+      return as("route", "nav_reroute", "high", rerouteText(command.dir), { isLasting: true, icon: "straight" });
     case "journeyArrived": {
       const { destinationName: goal } = journey;
-      const shown = `已到达目的地\n${goal}`;
-      return as(
-        "arrival",
-        "nav_arrival",
-        "critical",
-        ({ stepText }) => `您已到达目的地，${goal}${stepText ? `，${stepText}` : ""}`,
-        arrival(shown),
-      );
+      const text = `您已到达目的地，${goal}${command.stepText ? `，${command.stepText}` : ""}`;
+      return as("arrival", "nav_arrival", "critical", text, arrival(`已到达目的地\n${goal}`));
     }
-    case "walkingSegmentArrived": {
-      const { stationName } = command;
-      return stationName
-        ? as("arrival", "nav_arrival", "critical", () => `您已到达${stationName}`, arrival())
-        : undefined;
-    }
+    case "walkingSegmentArrived":
+      return as("arrival", "nav_arrival", "critical", `您已到达${command.stationName}`, arrival());
     case "rideNoticed": {
       const ride = journey.path.segments[index]?.transit;
-      return as("ride", "nav_instruction", "high", () => (ride ? rideSummary(ride) : ""));
+      return as("ride", "nav_instruction", "high", ride ? rideSummary(ride) : "");
     }
-    case "transitPreview": {
-      const text = ({ stationName, dist }: GuidanceCommand) => ahead300mText(stationName, dist);
-      return as("ride", "nav_instruction", "high", text, { icon: "engine" });
-    }
-    case "transitApproaching": {
-      const text = ({ stationName }: GuidanceCommand) => approachingStationText(stationName);
-      return as("ride", "nav_instruction", "high", text, { icon: "engine" });
-    }
-    case "transitArrived": {
-      const text = ({ stationName }: GuidanceCommand) => arrivedGetOffText(stationName);
-      return as("ride", "nav_instruction", "critical", text, { isLasting: true, icon: "engine" });
-    }
-    case "transitPassed": {
-      const text = ({ stationName }: GuidanceCommand) => passedStationText(stationName);
-      return as("ride", "nav_instruction", "critical", text, { isLasting: true, icon: "engine" });
-    }
+    case "transitPreview":
+      return onRide("high", ahead300mText(command.stationName, command.dist));
+    case "transitApproaching":
+      return onRide("high", approachingStationText(command.stationName));
+    case "transitArrived":
+      return onRide("critical", arrivedGetOffText(command.stationName), true);
+    case "transitPassed":
+      return onRide("critical", passedStationText(command.stationName), true);
+    case "transitAstray":
+      return onRide("high", astrayText(simplifyTransitName(command.lineName, false)), true);
     case "transitSignalLost":
-    case "transitSignalFound": {
-      const words = command.type === "transitSignalLost" ? signalLostText : signalFoundText;
-      const text = ({ stationName }: GuidanceCommand) => words(stationName);
-      return as("signal", "nav_instruction", "high", text, { isLasting: true });
-    }
-    case "transitAstray": {
-      const text = ({ lineName = "" }: GuidanceCommand) => astrayText(simplifyTransitName(lineName, false));
-      return as("ride", "nav_instruction", "high", text, { isLasting: true, icon: "engine" });
-    }
+      return as("signal", "nav_instruction", "high", signalLostText(command.stationName), { isLasting: true });
+    case "transitSignalFound":
+      return as("signal", "nav_instruction", "high", signalFoundText(command.stationName), { isLasting: true });
     default:
       return wordingOnTheWay(command, place);
   }
 }
 
+const onRide = (priority: TtsPriority, text: string, isLasting = false) =>
+  as("ride", "nav_instruction", priority, text, { isLasting, icon: "engine" });
 const arrival = (shown?: string): Kind => ({ isLasting: true, icon: "arrived", ...(shown && { shown }) });
 
 function wordingOnTheWay(command: GuidanceCommand, place: PlaceOnJourney): Wording | undefined {
   const piece = command.subLink?.index ?? "";
   switch (command.type) {
     case "sdkNaviSound": {
-      const text = (sound: GuidanceCommand) => appendArrivalDetail(sound, nextTargetName(place));
+      const text = appendArrivalDetail(command, nextTargetName(place));
       // Stairs ahead, or no satellites: neither takes the other's place.
       return as(`sdk ${command.soundText}`, "nav_instruction", "high", text, { isLasting: true, icon: "engine" });
     }
@@ -142,12 +122,12 @@ function wordingOnTheWay(command: GuidanceCommand, place: PlaceOnJourney): Wordi
     case "linkTurnEntered":
       return onTheWay(command, "here", "critical", { icon: "engine" });
     case "linkTurnEnded":
-      return as("here", "nav_turn", "high", () => "弯道结束，请沿当前道路直行", { icon: "engine" });
+      return as("here", "nav_turn", "high", "弯道结束，请沿当前道路直行", { icon: "engine" });
     case "facilityEntered":
     case "facilityExited":
       return onTheWay(command, `passage ${piece}`, "high", { icon: "engine" });
     case "multipleEventsMissed":
-      return as("here", "nav_instruction", "critical", () => "刚才错过多个导航点，请对准当前正确方向", {
+      return as("here", "nav_instruction", "critical", "刚才错过多个导航点，请对准当前正确方向", {
         icon: "engine",
       });
     case "subLinkProgress": {
@@ -161,6 +141,6 @@ function wordingOnTheWay(command: GuidanceCommand, place: PlaceOnJourney): Wordi
 
 /** What has to be done now can't wait. */
 function onTheWay(command: GuidanceCommand, topic: string, priority: TtsPriority, kind: Kind): Wording {
-  const isNow = describeWayCommand(command).startsWith("现在");
-  return as(topic, "nav_turn", isNow ? "critical" : priority, describeWayCommand, kind);
+  const text = describeWayCommand(command);
+  return as(topic, "nav_turn", text.startsWith("现在") ? "critical" : priority, text, kind);
 }

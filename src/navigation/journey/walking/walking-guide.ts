@@ -11,7 +11,7 @@ import { walkEnds } from "./walk-ends.ts";
 /** In milliseconds: a way that hasn't come by then isn't waited for any more. */
 const patience = 15_000;
 
-/** The map SDK's view that leads one walk: it shows it, and what it reports goes to the engine. */
+/** Shows the map SDK's view that leads one walk, and has it find the way. */
 export class WalkingGuide {
   private readonly controller: WalkNaviController;
   private removeView = () => {};
@@ -51,9 +51,8 @@ export class WalkingGuide {
       element,
     );
     [this.removeView, this.viewId, this.hasRoute] = [remove, id, false];
-    this.listen();
+    this.engine.attachGuide(this.controller, (isFound) => (isFound ? this.found() : this.failed()));
     this.controller.attachView(id);
-    this.engine.attachGuide(this.controller);
     let mode = mapTrackingMode;
     this.leaveState = this.bloc.subscribe(({ mapOrientation }) => {
       if (mapOrientation === mode) return;
@@ -94,43 +93,32 @@ export class WalkingGuide {
     const { viewId } = this;
     this.waitForRoute();
     const hasStarted = await this.attempt(() => this.controller.startNavigation(ends));
-    if (!hasStarted && viewId !== undefined && viewId === this.viewId) this.failed();
+    if (!hasStarted && viewId !== undefined && viewId === this.viewId) this.giveUp();
   }
 
   private waitForRoute() {
     this.stopWaiting();
-    this.stopWaiting = this.later(patience, () => this.failed());
+    this.stopWaiting = this.later(patience, () => this.giveUp());
+  }
+
+  /** The map SDK says nothing. */
+  private giveUp() {
+    this.engine.onRouteFailure();
+    this.failed();
+  }
+
+  private found() {
+    this.stopWaiting();
+    this.hasRoute = true;
+    this.isAskedFor = false;
+    this.bloc.add({ type: "RouteFound", isFound: true });
   }
 
   private failed() {
     this.stopWaiting();
-    this.engine.onRouteFailure();
     // On a way that stands, the engine asks again by itself.
     if (!this.hasRoute || this.isAskedFor) this.bloc.add({ type: "RouteFound", isFound: false });
     this.isAskedFor = false;
-  }
-
-  private listen() {
-    const { controller, engine } = this;
-    controller.onCalculateRouteSuccess = (route) => {
-      this.stopWaiting();
-      const { steps } = route;
-      if (Array.isArray(steps) && steps.length > 0) engine.updateStepsWithLinks(steps);
-      if (this.hasRoute) engine.onRerouteSuccess(route);
-      this.hasRoute = true;
-      this.isAskedFor = false;
-      this.bloc.add({ type: "RouteFound", isFound: true });
-    };
-    controller.onCalculateRouteFailure = () => this.failed();
-    controller.onPlayNaviSound = (text, type) => engine.handleSdkNaviSound(text, type);
-    controller.onNaviInfoUpdate = (info) => engine.onSdkNaviInfoUpdate(info);
-    controller.onNaviLocationUpdate = (latitude, longitude, heading, speed, ...place) => {
-      engine.onSdkNaviLocation(latitude, longitude, heading, speed);
-      engine.setSdkPosition(...place);
-    };
-    controller.onArrivedDestination = () => engine.onSdkArrivedDestination();
-    controller.onGpsSignalUpdate = (strength) => engine.onGpsSignalTypeChanged(strength);
-    controller.onExternalLocationSet = (latitude, longitude) => engine.injectGpsPosition(latitude, longitude);
   }
 
   private async attempt<T>(act: () => Promise<T>) {
