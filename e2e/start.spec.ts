@@ -20,6 +20,8 @@ test("a speech engine that fails is named, with a way out", async ({ page }) => 
       - img "客服二维码"
       - button "退出应用"
   `);
+  // Nobody can say it.
+  await expect.poll(() => page.evaluate(() => window.phone!.vibrations.length)).toBeGreaterThan(0);
   expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
   const title = page.getByRole("heading");
   const height = async () => (await title.boundingBox())!.height;

@@ -114,7 +114,7 @@ const ways: Record<string, Way> = {
   "a deletion": { says: "账号已注销。请选择", on: "登录" },
   "a deletion without a network": {
     prepare: ({ phone }) => phone.setOnline(false),
-    says: "",
+    says: "网络异常",
     on: "confirmation",
     keepsData: true,
   },
@@ -173,14 +173,15 @@ describe("whoever leaves hears one sentence, and no page is left over the login"
         await expect.poll(() => pages.entries).toHaveLength(1);
         expect(auth.currentState?.status).not.toBe("authenticated");
       } else {
-        if (says) await expect.element(said).toHaveTextContent(says);
-        else await button("知道了").click();
+        await expect.element(said).toHaveTextContent(says);
+        // What tells of the network lies over the question.
+        if (prepare) await button("知道了").click();
         await expect.element(button("确定注销")).toBeVisible();
         expect(home.isConnected).toBe(true);
         expect(auth.currentState?.status).toBe("authenticated");
       }
       const sentences = [...said.element().children].map((line) => line.textContent);
-      expect(sentences.filter((line) => line !== "请稍等")).toHaveLength(says ? 1 : 0);
+      expect(sentences.filter((line) => line !== "请稍等")).toHaveLength(1);
       expect([files.exists(photo), files.list(files.temporaryDirectory).length > 0]).toEqual(
         keepsData ? [true, true] : [false, false],
       );

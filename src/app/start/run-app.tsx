@@ -6,6 +6,8 @@ import { NetworkService } from "../../core/cloud/network-service.ts";
 import { AppInFront } from "../../core/app-in-front.ts";
 import { FeatureModules } from "../../ui/modules/feature-modules.ts";
 import { PreferenceStore } from "../../core/storage/preference-store.ts";
+import { print } from "../../core/print.ts";
+import { printed } from "../../core/printed-form.ts";
 import { ServiceRegistry } from "../../core/service-registry.ts";
 import { storageNews } from "../../core/storage/storage-news.ts";
 import type { Platform } from "../../platform/platform.ts";
@@ -32,6 +34,17 @@ function announcementVoice(registry: ServiceRegistry) {
         isFleeting: true,
       }),
     );
+}
+
+/** The hand feels it whatever has failed, and it is said if that wasn't the voice. */
+function tellFailedStart({ channels, screenReader }: Platform, registry: ServiceRegistry, code: string) {
+  void new VibrateService(channels).continuousVibration(600);
+  if (screenReader.isOn) return;
+  try {
+    announcementVoice(registry)(`应用初始化失败，错误码 ${code}`);
+  } catch (error) {
+    print(() => `StartupErrorApp: ${printed(error)}`);
+  }
 }
 
 async function openLater(registry: ServiceRegistry) {
@@ -66,6 +79,9 @@ export async function runApp(platform: Platform, printHook?: (line: string) => v
       // The first page has the network to itself.
       setTimeout(() => void openLater(registry), 2000);
     },
-    runErrorPage: (error) => draw(<StartupErrorApp error={error} platform={platform} />),
+    runErrorPage: (error) => {
+      draw(<StartupErrorApp error={error} platform={platform} />);
+      tellFailedStart(platform, registry, error.code);
+    },
   });
 }

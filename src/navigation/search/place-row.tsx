@@ -1,6 +1,7 @@
 import { Button } from "react-aria-components";
 import { formatRouteDistance } from "../../positioning/spoken-measures.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
+import { WholeWords } from "../../ui/pieces/whole-words.tsx";
 import styles from "./place-row.module.css";
 
 type PlaceRowProps = {
@@ -24,7 +25,7 @@ export function PlaceRow({ placeKey, name, distance = 0, address, isRecent = fal
   const row = (
     <Button className={styles["row"]!} data-place={placeKey} aria-label={label} onPress={onPress}>
       <span aria-hidden className={styles["name"]}>
-        {name}
+        <WholeWords>{name}</WholeWords>
       </span>
       {isRecent && (
         <span aria-hidden className={styles["badge"]}>

@@ -125,7 +125,7 @@ test("a text is trimmed and checked before it is taken", async () => {
   const save = page.getByRole("button", { name: "保存" });
   await expect.element(save).toBeDisabled();
   await userEvent.keyboard("家{Enter}");
-  await expect.element(page.getByRole("alert")).toHaveTextContent("已有这个名字");
+  await expect.element(page.getByRole("log")).toHaveTextContent("已有这个名字");
   await userEvent.keyboard(" 二楼 ");
   await save.click();
   expect(await name).toBe("家 二楼");
@@ -144,6 +144,7 @@ test("a page that can't be loaded can be tried again, and a broken one takes not
   const { phone, pages } = await showApp();
   const result = pages.open(lateRoute, { title: "来晚了" });
   await expect.element(page.getByRole("heading", { name: "打不开这个页面" })).toHaveFocus();
+  await expect.element(page.getByRole("log")).toHaveTextContent("页面没有加载成功，请检查网络。");
   isNetworkGone = false;
   await page.getByRole("button", { name: "重试" }).click();
   await page.getByRole("button", { name: "茶" }).click();

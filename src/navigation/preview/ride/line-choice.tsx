@@ -5,6 +5,7 @@ import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
 import { CyclingChoice } from "../../../ui/pieces/cycling-choice.tsx";
 import { DelayedFocusWrapper } from "../../../ui/pieces/delayed-focus-wrapper.tsx";
+import { WholeWords } from "../../../ui/pieces/whole-words.tsx";
 import { simplifyTransitName } from "../../routes/transit-line.ts";
 import styles from "./line-choice.module.css";
 import { useTapFeedback } from "../../routes/use-tap-feedback.ts";
@@ -42,7 +43,7 @@ export function LineChoice({ ride, selectedLine, onSelect, children }: LineChoic
       onPress={() => void ask()}
     >
       <span className={styles["chip"]}>
-        {children} <Icon name="swap" size={18} />
+        <WholeWords>{children}</WholeWords> <Icon name="swap" size={18} />
       </span>
     </CyclingChoice>
   );
