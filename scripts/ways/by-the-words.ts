@@ -1,4 +1,4 @@
-import { type Point, turn } from "../../src/platform/map/engine/geometry.ts";
+import { distance, type Point, turn } from "../../src/platform/map/engine/geometry.ts";
 import type { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
 import type { LineKind } from "../../src/platform/map/engine/map-file.ts";
 import type { HeardWalk, Step } from "./heard-walk.ts";
@@ -11,6 +11,8 @@ type Path = { readonly line: number; readonly way: 0 | 1; readonly kind: LineKin
 const joint = 3;
 /** Metres from the middle of a wide street to where its pavement ends. */
 const widestPavement = 13;
+/** Metres within which somebody with a stick finds the stairs that they have been told of. */
+const armsReach = 6;
 const climbs: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
 const keyOf = ([x, y]: Point) => `${x.toFixed(1)} ${y.toFixed(1)}`;
 
@@ -19,6 +21,7 @@ export class Paths {
   readonly all: readonly (readonly [Path, Path])[];
   private readonly leaving = new Map<string, Path[]>();
   private readonly walkable: ReadonlySet<number>;
+  private readonly feet: readonly Path[];
 
   constructor({ network }: MapEngine) {
     this.walkable = new Set(network.lines.flatMap(({ cost }, line) => (cost > 0 ? [line] : [])));
@@ -33,6 +36,10 @@ export class Paths {
       }
       return both;
     });
+    const leaving = [...this.leaving.values()];
+    this.feet = leaving
+      .filter((paths) => paths.some(({ kind }) => !climbs.has(kind)))
+      .flatMap((paths) => paths.filter(({ kind }) => climbs.has(kind)));
   }
 
   /** Where one can go on from a junction, and how much one turns for it. */
@@ -60,6 +67,13 @@ export class Paths {
       }
     }
     return undefined;
+  }
+
+  /** The nearest stairs, lift or bridge that begin on the ground, for who has been told of them and feels around. */
+  footNear(at: Point) {
+    const away = ({ track }: Path) => distance(track.points[0]!, at);
+    const near = this.feet.filter((path) => away(path) < armsReach);
+    return near.sort((a, b) => away(a) - away(b))[0];
   }
 
   back = ({ line, way }: Path): Path => this.all[line]![way === 0 ? 1 : 0];
@@ -110,6 +124,7 @@ export class WalkerByWords {
     if (walk.hasArrived || walk.ways.length === 0) return;
     if (this.mode !== "walks") return this.stand(seconds);
     this.metres += this.pace * seconds;
+    if (walk.metres <= this.climbUntil) this.lookForStairs();
     if (this.metres >= this.path.track.length) this.chooseAtJunction();
     walkOn(walk, this.path.track, this.metres, this.pace);
     turnTowards(walk, phone.course, 90 * seconds);
@@ -173,6 +188,16 @@ export class WalkerByWords {
     if (isNextNear) return;
     this.walk.note("[goes back to the corner]");
     [this.path, this.metres, this.wish, this.junction] = [passed.path, 0, undefined, undefined];
+  }
+
+  private lookForStairs() {
+    const { walk, path, paths } = this;
+    const foot = climbs.has(path.kind) ? path : paths.footNear(walk.phone.at);
+    if (!foot) return;
+    this.climbUntil = -1;
+    if (foot === path) return;
+    walk.note("[finds the stairs]");
+    [this.path, this.metres, this.wish, this.junction] = [foot, 0, undefined, undefined];
   }
 
   private choicesAhead() {

@@ -31,6 +31,8 @@ export function planMappedWays(map: MapEngine) {
 const isStreet = ({ line }: Part) => line.kind === "street" && line.level === 0;
 /** Metres from a street's kerb to who walks beside it. */
 const fromKerb = 1;
+/** Nobody walks to where both sides of a hairpin would meet, if that is further than so many half widths of the street. */
+const sharpest = 2;
 
 export const middleLine = (start: Point, parts: readonly Part[]) =>
   new Track(withoutDoubles([start, ...parts.flatMap(({ points }) => points)]));
@@ -101,12 +103,16 @@ function movedAside(points: readonly Point[], widths: readonly number[], side: 1
     const length = distance(points[i]!, to);
     return [((to[1] - points[i]![1]) / length) * side, ((points[i]![0] - to[0]) / length) * side];
   });
-  return points.map(([x, y], i) => {
+  return points.flatMap(([x, y], i): Point[] => {
     const [a, b] = [rights[Math.max(0, i - 1)]!, rights[Math.min(i, rights.length - 1)]!];
     const [wide, next] = [widths[Math.max(0, i - 1)]!, widths[Math.min(i, widths.length - 1)]!];
     const cross = a[0] * b[1] - a[1] * b[0];
-    if (Math.abs(cross) < 0.3) return [x + (a[0] * wide + b[0] * next) / 2, y + (a[1] * wide + b[1] * next) / 2];
-    return [x + (wide * b[1] - next * a[1]) / cross, y + (next * a[0] - wide * b[0]) / cross];
+    const before: Point = [x + a[0] * wide, y + a[1] * wide];
+    const after: Point = [x + b[0] * next, y + b[1] * next];
+    if (Math.abs(cross) < 0.3 && a[0] * b[0] + a[1] * b[1] > 0) return [between(before, after, 0.5)];
+    const corner: Point = [(wide * b[1] - next * a[1]) / cross, (next * a[0] - wide * b[0]) / cross];
+    const isTooFar = !(Math.hypot(...corner) < sharpest * Math.max(wide, next));
+    return isTooFar ? [before, after] : [[x + corner[0], y + corner[1]]];
   });
 }
 

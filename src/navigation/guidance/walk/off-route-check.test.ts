@@ -20,10 +20,10 @@ test.each([
   expect(first === Infinity).toBe(within === Infinity);
 });
 
-/** Metres north after which somebody is found off a way that goes north, and turns west after 100 m. */
-function walkNorth(metres: number, errorAt: (second: number) => Metres) {
+/** Metres north after which somebody is found off a way that goes north for 100 m, and then on to other places. */
+function walkNorth(metres: number, errorAt: (second: number) => Metres, on: readonly Metres[] = [[-200, 100]]) {
   const walker = new WalkerOnWay(() => 0);
-  walker.follow(new WayLine([place([0, 0]), place([0, 100]), place([-200, 100])]));
+  walker.follow(new WayLine([place([0, 0]), place([0, 100]), ...on.map(place)]));
   const check = new OffRouteCheck(() => 0);
   for (let second = 1; second <= metres; second++) {
     const [east, north] = errorAt(second);
@@ -51,4 +51,19 @@ test("who goes straight on at a corner is off the way within 45 m, whichever way
 test("who is on the way isn't off it when their positions stray by 35 m for a while", () => {
   const stray = (second: number): Metres => [second > 40 && second < 55 ? 35 : 8, 0];
   expect(walkNorth(100, stray)).toBeUndefined();
+});
+
+test("who walks past a footbridge is off the way well before they are across the road from its end", () => {
+  const overBridge: readonly Metres[] = [
+    [-30, 100],
+    [-30, 200],
+  ];
+  for (const error of [
+    [0, 0],
+    [8, 0],
+    [-5, 0],
+    [0, -10],
+  ] as const) {
+    expect(walkNorth(180, () => error, overBridge)).toBeLessThan(160);
+  }
 });
