@@ -149,8 +149,8 @@ test("after any walk through the tab, only what is shown is at work, and a tap h
   const stream = { pieces: ["一扇蓝色的门。"] };
   await phone.platform.fetch("/local/faults", { method: "POST", body: JSON.stringify({ path: "v1/image", stream }) });
   phone.openLink("kestrova://lookout");
-  // A late notice is put away; whatever else stands there instead is named.
-  await expect.poll(() => (leaveNotice(), inReach("button").map(nameOf))).toContain(picture);
+  // A late notice is put away, and a crossing ended that a tap had asked for before its finder was loaded.
+  await expect.poll(() => (leaveNotice(), ways.stop(), inReach("button").map(nameOf))).toContain(picture);
   press(picture)();
   await expect.poll(() => phone.spoken.map(({ text }) => text)).toContain("一扇蓝色的门。");
 });
