@@ -2,7 +2,7 @@ import { Hono } from "hono";
 import { z } from "zod";
 import type { LatLng } from "../../src/platform/map/engine/geometry.ts";
 import type { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
-import type { SubPlace } from "../../src/platform/map/engine/place.ts";
+import type { SubPlace } from "../../src/platform/map/engine/places/place.ts";
 import type { CloudEnv } from "../cloud-env.ts";
 import { check, success } from "../envelope.ts";
 import { openTown } from "./town.ts";

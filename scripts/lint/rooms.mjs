@@ -12,6 +12,11 @@ const innerRooms = {
     ...["camera", "images", "lists", "scanning", "modes", "asking", "lookout", "explore", "album", "text", "documents"],
     ...["reading", "cards", "traffic-lights", "recognition"],
   ],
+  navigation: [
+    // "page-routes" has the routes of pages that stand further down and are opened from above.
+    ...["cues", "guidance", "routes", "places", "page-routes", "settings", "intent", "voice-button", "alerts", "tiles"],
+    ...["place", "search", "favorites", "travel", "setting-out", "preview", "journey", "route-confirm", "floors"],
+  ],
 };
 
 /** Tests, and what only they use: `test-….ts`. */

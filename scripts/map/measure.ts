@@ -15,10 +15,10 @@ import { heardOn } from "./heard.ts";
 import type { MapFile } from "../../src/platform/map/engine/map-file.ts";
 import { Network, type Part } from "../../src/platform/map/engine/network.ts";
 import type { Route, RouteLink } from "../../src/platform/map/engine/route.ts";
-import { forksOf } from "../../src/platform/map/engine/forks.ts";
-import { buildRoute } from "../../src/platform/map/engine/route-builder.ts";
+import { forksOf } from "../../src/platform/map/engine/ways/forks.ts";
+import { buildRoute } from "../../src/platform/map/engine/ways/route-builder.ts";
 import { rules } from "../../src/platform/map/engine/route-rules.ts";
-import { streetsMet } from "../../src/platform/map/engine/street-crossings.ts";
+import { streetsMet } from "../../src/platform/map/engine/ways/street-crossings.ts";
 
 const [path = "shenzhen.json", number = "300"] = process.argv.slice(2);
 for (const rule of process.argv.filter((word) => word.includes("="))) {

@@ -5,8 +5,8 @@ import { ArrivalDirectionGuide } from "../../src/navigation/guidance/arrival/arr
 import { JourneyMode } from "../../src/navigation/guidance/engine/journey-mode.ts";
 import { journeyOf } from "../../src/navigation/guidance/engine/test-led-walk.ts";
 import { NavigationEngineImpl } from "../../src/navigation/guidance/engine/navigation-engine-impl.ts";
-import { NavigationTtsHelper } from "../../src/navigation/guidance/navigation-tts-helper.ts";
-import { NavigationVibrationHelper } from "../../src/navigation/guidance/navigation-vibration-helper.ts";
+import { NavigationTtsHelper } from "../../src/navigation/cues/navigation-tts-helper.ts";
+import { NavigationVibrationHelper } from "../../src/navigation/cues/navigation-vibration-helper.ts";
 import { TransitPlanner } from "../../src/navigation/guidance/ride/transit-planner.ts";
 import { JourneyBloc } from "../../src/navigation/journey/journey-bloc.ts";
 import { JourneyTurns } from "../../src/navigation/journey/journey-turns.ts";

@@ -1,7 +1,7 @@
 import { debugRoute } from "../account/settings/debug/debug-route.ts";
 import type { ServiceRegistry } from "../core/service-registry.ts";
-import { NavigationTtsHelper } from "../navigation/guidance/navigation-tts-helper.ts";
-import { NavigationVibrationHelper } from "../navigation/guidance/navigation-vibration-helper.ts";
+import { NavigationTtsHelper } from "../navigation/cues/navigation-tts-helper.ts";
+import { NavigationVibrationHelper } from "../navigation/cues/navigation-vibration-helper.ts";
 import type { Platform } from "../platform/platform.ts";
 import type { DeskTools, DocumentTools, SpeechTools } from "../platform/simulated/desk-tools.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";

@@ -5,7 +5,7 @@ import { ShownPart } from "../core/shown.ts";
 import { Listeners } from "../platform/listeners.ts";
 import { FloorDetectionBloc } from "../navigation/floors/floor-detection-bloc.ts";
 import { floorServices } from "../navigation/floors/floor-services.ts";
-import { seeded } from "../navigation/floors/test-rides.ts";
+import { seeded } from "../navigation/floors/ride/test-rides.ts";
 import { BuildingDataService } from "../positioning/floors/building-data-service.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { startTestApp, until } from "./test-app.ts";

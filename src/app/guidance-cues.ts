@@ -1,5 +1,5 @@
-import type { NavigationTtsHelper } from "../navigation/guidance/navigation-tts-helper.ts";
-import type { NavigationVibrationHelper } from "../navigation/guidance/navigation-vibration-helper.ts";
+import type { NavigationTtsHelper } from "../navigation/cues/navigation-tts-helper.ts";
+import type { NavigationVibrationHelper } from "../navigation/cues/navigation-vibration-helper.ts";
 import * as journey from "../navigation/guidance/sentences/journey-sentences.ts";
 import * as way from "../navigation/guidance/sentences/way-sentences.ts";
 import { splitLink } from "../navigation/guidance/way/split-link.ts";

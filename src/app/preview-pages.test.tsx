@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { journeyFromRouteInfo } from "../navigation/guidance/journey/walking-journey.ts";
 import { RouteOverviewMapView } from "../navigation/preview/map/route-overview-map-view.tsx";
-import { previewPages } from "../navigation/preview/open-preview.tsx";
+import { previewPages } from "../navigation/open-preview.tsx";
 import { routePreviewRoute, segmentMapRoute } from "../navigation/preview/preview-route.ts";
 import { pageRoute } from "../core/page-route.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";

@@ -3,8 +3,8 @@ import { journeyOverviewRoute } from "./journey/overview/journey-overview-route.
 import { favoritesRoute } from "./favorites/favorites-route.ts";
 import { placeMapRoute, placeRoute } from "./place/place-route.ts";
 import { lineStopsRoute, routeDetailRoute, routePreviewRoute, segmentMapRoute } from "./preview/preview-route.ts";
-import { endpointSearchRoute, routeConfirmRoute } from "./routes/confirm/route-confirm-route.ts";
-import { searchRoute } from "./search/search-route.ts";
+import { endpointSearchRoute, routeConfirmRoute } from "./page-routes/route-confirm-route.ts";
+import { searchRoute } from "./page-routes/search-route.ts";
 import { navigationSettingRoute, navigationSettingsRoute } from "./settings/settings-route.ts";
 
 const journeyTypes = ["walking", "transit", "driving"];

@@ -10,8 +10,8 @@ import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import type { FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import { FavoriteProximityService } from "./alerts/favorite-proximity-service.ts";
 import { ProximityAlertService } from "./alerts/proximity-alert-service.ts";
-import { NavigationTtsHelper } from "./guidance/navigation-tts-helper.ts";
-import { NavigationVibrationHelper } from "./guidance/navigation-vibration-helper.ts";
+import { NavigationTtsHelper } from "./cues/navigation-tts-helper.ts";
+import { NavigationVibrationHelper } from "./cues/navigation-vibration-helper.ts";
 import { PlacesAlongTheWay } from "./places/along-the-way/places-along-the-way.ts";
 import { PoiBroadcastService } from "./places/along-the-way/poi-broadcast-service.ts";
 

@@ -1,4 +1,4 @@
-import { drawRides, isRightlyTold, rideScenes } from "../../../src/navigation/floors/test-rides.ts";
+import { drawRides, isRightlyTold, rideScenes } from "../../../src/navigation/floors/ride/test-rides.ts";
 import { median, type Figure, type Measurement } from "../measurement.ts";
 import { watchThread } from "../thread-time.ts";
 

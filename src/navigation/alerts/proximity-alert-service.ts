@@ -10,8 +10,8 @@ import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import type { LocationProvider } from "../../positioning/location-provider.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
 import { effectivePoint, type LocationData } from "../../positioning/map-sdk/location-data.ts";
-import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
-import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
+import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
+import type { NavigationVibrationHelper } from "../cues/navigation-vibration-helper.ts";
 import { mapIdOf, type PlaceIdentity } from "../places/same-place.ts";
 import { arrivalAccuracy, isOfNow } from "../../positioning/counts-as-here.ts";
 import {

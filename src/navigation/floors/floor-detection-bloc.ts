@@ -15,17 +15,17 @@ import type { SoundPlayer } from "../../speech/sounds/sound-player.ts";
 import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import type { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
 import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
-import { findBuildingHere } from "./building-here.ts";
-import { ElevatorRide, noRide } from "./elevator-ride.ts";
+import { findBuildingHere } from "./lifts/building-here.ts";
+import { ElevatorRide, noRide } from "./ride/elevator-ride.ts";
 import type { FloorDetectionEvent } from "./floor-detection-event.ts";
 import { defaultTarget, initialFloorState, type FloorDetectionState } from "./floor-detection-state.ts";
 import type { FloorPermissions } from "./floor-permissions.ts";
 import { addElevatorRoute, editElevatorRoute, elevatorRideRoute } from "./floor-routes.ts";
-import type { FloorSensors } from "./floor-sensors.ts";
-import type { FloorTtsHelper } from "./floor-tts-helper.ts";
+import type { FloorSensors } from "./ride/floor-sensors.ts";
+import type { FloorTtsHelper } from "./ride/floor-tts-helper.ts";
 import type { FloorsInFront } from "./floors-in-front.ts";
-import { planRide } from "./plan-ride.ts";
-import { RideSignals } from "./ride-signals.ts";
+import { planRide } from "./ride/plan-ride.ts";
+import { RideSignals } from "./ride/ride-signals.ts";
 
 export type FloorDetectionServices = {
   readonly floors: FloorsInFront;

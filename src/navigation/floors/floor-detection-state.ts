@@ -1,7 +1,7 @@
 import type { Building } from "../../positioning/floors/building.ts";
 import type { ElevatorMotion } from "../../positioning/floors/elevator-motion.ts";
 import type { FloorEstimate } from "../../positioning/floors/floor-calculation-service.ts";
-import { noRide, type RideState } from "./elevator-ride.ts";
+import { noRide, type RideState } from "./ride/elevator-ride.ts";
 
 export type CalibrationStatus = "calibrated" | "uncalibrated";
 

@@ -15,8 +15,8 @@ import { PageStack } from "../../ui/pages/page-stack.ts";
 import { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
 import { PermissionRequestRecord } from "../../ui/permissions/permission-request-record.ts";
 import { FloorPermissions } from "./floor-permissions.ts";
-import { FloorSensors } from "./floor-sensors.ts";
-import { FloorTtsHelper } from "./floor-tts-helper.ts";
+import { FloorSensors } from "./ride/floor-sensors.ts";
+import { FloorTtsHelper } from "./ride/floor-tts-helper.ts";
 import { FloorsInFront } from "./floors-in-front.ts";
 
 /** What the pages of the floors work with. */

@@ -1,10 +1,10 @@
 import { UserData } from "../../core/user/user-data.ts";
 import { deleteFloorFiles } from "../../positioning/floors/delete-floor-files.ts";
 import { featurePage, type FeatureParts, type FeatureSurroundings } from "../../ui/modules/feature-module.ts";
-import { AddElevatorScreen } from "./add-elevator-screen.tsx";
-import { EditElevatorScreen } from "./edit-elevator-screen.tsx";
-import { ElevatorRideScreen } from "./elevator-ride-screen.tsx";
-import { FloorDetectionScreen } from "./floor-detection-screen.tsx";
+import { AddElevatorScreen } from "./lifts/add-elevator-screen.tsx";
+import { EditElevatorScreen } from "./lifts/edit-elevator-screen.tsx";
+import { ElevatorRideScreen } from "./screens/elevator-ride-screen.tsx";
+import { FloorDetectionScreen } from "./screens/floor-detection-screen.tsx";
 import { addElevatorRoute, editElevatorRoute, elevatorRideRoute } from "./floor-routes.ts";
 import { floorServices } from "./floor-services.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
 import { IntentExecutor, simplifyAddress } from "./intent-executor.ts";
 
 test("says where the user is now, not where they were", async () => {

@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
 import {
   describeVoiceIntent,
   intentFailed,

@@ -8,8 +8,8 @@ import type { ArrivalDirectionGuide } from "../guidance/arrival/arrival-directio
 import type { CommandOf, GuidanceCommand } from "../guidance/commands/guidance-command.ts";
 import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
 import type { Journey } from "../guidance/journey/journey.ts";
-import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
-import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
+import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
+import type { NavigationVibrationHelper } from "../cues/navigation-vibration-helper.ts";
 import { formWays } from "../guidance/way/link.ts";
 import { journeyWithLine } from "../guidance/ride/taken-line.ts";
 import { transferInStationText } from "../guidance/sentences/journey-sentences.ts";
@@ -22,7 +22,7 @@ import {
   type JourneyEvent,
   type JourneyState,
 } from "./journey-state.ts";
-import { waitingForPlace } from "../travel/place-text.ts";
+import { waitingForPlace } from "../places/place-text.ts";
 import type { JourneyTurns } from "./journey-turns.ts";
 import { vibrateFor } from "./voice/guidance-vibration.ts";
 import { noRoute, wordingOf, type Wording } from "./voice/guidance-wording.ts";

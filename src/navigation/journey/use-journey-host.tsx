@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import type { Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
-import type { JourneyHost } from "./journey-host.ts";
+import type { JourneyHost } from "../setting-out/journey-host.ts";
 import { JourneyPage, type JourneyPageServices } from "./journey-page.tsx";
 
 /** Shows journeys over the navigation tab's page. A new one takes the place of the last. */

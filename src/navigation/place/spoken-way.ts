@@ -9,7 +9,7 @@ import { journeyTypeOf, type VoiceIntent } from "../intent/voice-intent.ts";
 import { findPlace } from "../places/find-place.ts";
 import type { NavigationApiService } from "../places/navigation-api-service.ts";
 import type { Whereabouts } from "../places/whereabouts.ts";
-import { leadToPlace } from "./lead-to-place.ts";
+import { leadToPlace } from "../page-routes/lead-to-place.ts";
 import { SubPoiPickerHelper } from "./sub-poi-picker-helper.tsx";
 
 export type SpokenWayNeighbours = {

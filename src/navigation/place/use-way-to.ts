@@ -3,7 +3,7 @@ import type { SubPoi } from "../../positioning/map-sdk/poi-result.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import type { NavigationApiService } from "../places/navigation-api-service.ts";
 import type { Whereabouts } from "../places/whereabouts.ts";
-import { leadToPlace } from "./lead-to-place.ts";
+import { leadToPlace } from "../page-routes/lead-to-place.ts";
 import type { ShownPlace } from "./place-route.ts";
 import { SubPoiPickerHelper } from "./sub-poi-picker-helper.tsx";
 

@@ -1,6 +1,6 @@
 import type { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
 import type { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
-import type { JourneyStart } from "../routes/confirm/journey-start.ts";
+import type { JourneyStart } from "../setting-out/journey-start.ts";
 import type { PlaceAnswerServices } from "./map/place-answer.ts";
 import type { LineSearch } from "./ride/find-line-stops.ts";
 

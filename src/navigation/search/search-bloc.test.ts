@@ -4,13 +4,13 @@ import type { SpeechEndListener } from "../../speech/output/device-speech-synthe
 import { failedSearch } from "../../positioning/amap-native-service.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
-import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
 import { randomFrom } from "../places/test-random.ts";
 import type { VisitedPlace } from "../places/search-history-item.ts";
 import { Whereabouts } from "../places/whereabouts.ts";
 import { SearchBloc } from "./search-bloc.ts";
-import type { SearchSettings } from "./search-route.ts";
+import type { SearchSettings } from "../page-routes/search-route.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -7,14 +7,14 @@ import { failedSearch, type AmapNativeService } from "../../positioning/amap-nat
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
-import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
 import { HybridSearch, type HybridSearchPage } from "../places/hybrid-search.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
 import { historyItemOf } from "../places/search-history-item.ts";
 import { SeenPlaces } from "../places/seen-places.ts";
 import type { Whereabouts } from "../places/whereabouts.ts";
 import { RecentPlaces } from "./recent-places.ts";
-import type { SearchSettings } from "./search-route.ts";
+import type { SearchSettings } from "../page-routes/search-route.ts";
 import { firstSearchState, nothingFound, type SearchEvent, type SearchState } from "./search-state.ts";
 
 /** As long after the last key something is looked for. */

@@ -6,13 +6,13 @@ import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { showPages } from "../../ui/pages/test-pages.tsx";
-import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
-import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
+import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
+import type { NavigationVibrationHelper } from "../cues/navigation-vibration-helper.ts";
 import { NavigationDataService } from "../places/navigation-data-service.ts";
 import { Whereabouts } from "../places/whereabouts.ts";
 import type { VoiceInteractionService } from "../voice-button/voice-interaction-service.ts";
 import { SearchPage } from "./search-page.tsx";
-import type { SearchSettings } from "./search-route.ts";
+import type { SearchSettings } from "../page-routes/search-route.ts";
 
 const here = { lat: 31, lng: 120, city: "望澜市", timestamp: 0, mode: "gps" } as LocationData;
 const place = (name: string, metres: number): PoiResult => ({

@@ -14,7 +14,7 @@ import { SearchBox } from "./search-box.tsx";
 import { CentreCard, SearchHome } from "./search-home.tsx";
 import styles from "./search-page.module.css";
 import { SearchResults } from "./search-results.tsx";
-import type { SearchSettings } from "./search-route.ts";
+import type { SearchSettings } from "../page-routes/search-route.ts";
 import { SpokenSearch, type SpokenSearchNeighbours } from "./spoken-search.tsx";
 
 import { useSearch } from "./use-search.ts";

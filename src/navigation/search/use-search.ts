@@ -3,7 +3,7 @@ import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useShown } from "../../ui/behaviours/use-shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { SearchBloc, type SearchNeighbours } from "./search-bloc.ts";
-import type { SearchSettings } from "./search-route.ts";
+import type { SearchSettings } from "../page-routes/search-route.ts";
 
 /** A search box with what it finds. */
 export function useSearch(settings: SearchSettings, neighbours: Omit<SearchNeighbours, "shown">) {

@@ -11,7 +11,7 @@ import { LocationProvider } from "../../positioning/location-provider.ts";
 import type { StayedHere } from "../../positioning/stayed-here.ts";
 import type { SpeechEndListener } from "../../speech/output/device-speech-synthesizer.ts";
 import { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
-import { describePlace } from "./place-text.ts";
+import { describePlace } from "./describe-place.ts";
 import { TravelBloc, type TravelServices } from "./travel-bloc.ts";
 
 beforeEach(() => void vi.useFakeTimers());

@@ -20,11 +20,11 @@ import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
 import type { DevicePermissions } from "../../ui/permissions/device-permissions.ts";
 import { permissionCatalogue, type PermissionType } from "../../ui/permissions/permission-catalogue.ts";
-import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
-import { AddressSearch } from "./address-search.ts";
-import { PlaceDelay } from "./place-delay.ts";
-import { PlaceSentence } from "./place-sentence.ts";
-import { noAddress } from "./place-text.ts";
+import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
+import { AddressSearch } from "./telling/address-search.ts";
+import { PlaceDelay } from "./telling/place-delay.ts";
+import { PlaceSentence } from "./telling/place-sentence.ts";
+import { noAddress } from "../places/place-text.ts";
 import { initialTravelState, type TravelEvent, type TravelState } from "./travel-state.ts";
 
 export type TravelServices = {

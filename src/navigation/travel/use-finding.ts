@@ -2,11 +2,11 @@ import { useState } from "react";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { useShown } from "../../ui/behaviours/use-shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
-import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
+import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
 import type { IntentExecutionResult, VoiceIntent } from "../intent/voice-intent.ts";
-import { leadToPlace } from "../place/lead-to-place.ts";
+import { leadToPlace } from "../page-routes/lead-to-place.ts";
 import { SpokenWay, type SpokenWayNeighbours } from "../place/spoken-way.ts";
-import { searchRoute } from "../search/search-route.ts";
+import { searchRoute } from "../page-routes/search-route.ts";
 import type { TravelBloc } from "./travel-bloc.ts";
 
 /** What becomes of a wish for a place, typed or spoken. */

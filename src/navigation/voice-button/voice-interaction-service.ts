@@ -3,8 +3,8 @@ import { defaultIntentClassifierConfig } from "../../core/configuration/fixed-co
 import type { Shown } from "../../core/shown.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { NavigationTtsHelper } from "../guidance/navigation-tts-helper.ts";
-import type { NavigationVibrationHelper } from "../guidance/navigation-vibration-helper.ts";
+import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
+import type { NavigationVibrationHelper } from "../cues/navigation-vibration-helper.ts";
 import type { NavigationIntentRecognitionService } from "../intent/navigation-intent-recognition-service.ts";
 import type { IntentFunctionCall, IntentHistoryMessage, NavigationIntentResult } from "../intent/navigation-intent.ts";
 import type { IntentExecutionResult } from "../intent/voice-intent.ts";

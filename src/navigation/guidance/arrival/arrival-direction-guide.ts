@@ -1,7 +1,7 @@
 import { print } from "../../../core/print.ts";
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
-import type { NavigationTtsHelper } from "../navigation-tts-helper.ts";
+import type { NavigationTtsHelper } from "../../cues/navigation-tts-helper.ts";
 import { placeDirection } from "../../../positioning/spoken-measures.ts";
 import { SteadyPlace } from "./steady-place.ts";
 

@@ -1,5 +1,5 @@
 import type { GuidanceCommand } from "../../guidance/commands/guidance-command.ts";
-import type { NavigationVibrationHelper } from "../../guidance/navigation-vibration-helper.ts";
+import type { NavigationVibrationHelper } from "../../cues/navigation-vibration-helper.ts";
 
 /** In metres: what one feels is near. */
 const near = 30;

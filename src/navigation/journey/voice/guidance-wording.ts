@@ -1,7 +1,7 @@
 import type { TtsPriority } from "../../../speech/output/speech-utterance.ts";
 import type { GuidanceCommand } from "../../guidance/commands/guidance-command.ts";
 import type { Journey } from "../../guidance/journey/journey.ts";
-import type { NavigationSpeechCategory } from "../../guidance/navigation-tts-helper.ts";
+import type { NavigationSpeechCategory } from "../../cues/navigation-tts-helper.ts";
 import {
   ahead300mText,
   appendArrivalDetail,

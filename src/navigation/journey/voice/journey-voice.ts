@@ -1,5 +1,5 @@
 import { priorityRanks, type TtsPriority } from "../../../speech/output/speech-utterance.ts";
-import type { NavigationSpeechCategory, NavigationTtsHelper } from "../../guidance/navigation-tts-helper.ts";
+import type { NavigationSpeechCategory, NavigationTtsHelper } from "../../cues/navigation-tts-helper.ts";
 
 /** Something to tell the walker. */
 export type Saying = {

@@ -3,7 +3,7 @@ import { print } from "../../../core/print.ts";
 import { formatDistance } from "../../../positioning/spoken-measures.ts";
 import type { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
 import type { AddressHere } from "../../intent/address-here.ts";
-import { placeTextOf, unknownPlace, waitingForPlace } from "../../travel/place-text.ts";
+import { placeTextOf, unknownPlace, waitingForPlace } from "../../places/place-text.ts";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { remainingMetres } from "../journey-state.ts";
 

@@ -11,7 +11,7 @@ import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import { effectivePoint, type LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import { parseCompassReading } from "../../../positioning/map-sdk/native-compass-reading.ts";
 import type { PoiResult } from "../../../positioning/map-sdk/poi-result.ts";
-import type { NavigationTtsHelper } from "../../guidance/navigation-tts-helper.ts";
+import type { NavigationTtsHelper } from "../../cues/navigation-tts-helper.ts";
 import { mergePlaces, reachOf, type Passer } from "./places-in-reach.ts";
 import { poiTypePasses, poiTypesQuery } from "./poi-categories.ts";
 

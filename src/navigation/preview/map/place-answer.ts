@@ -5,9 +5,9 @@ import type { AmapNativeService } from "../../../positioning/amap-native-service
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
 import { effectivePoint } from "../../../positioning/map-sdk/location-data.ts";
 import { comfortWhileWaiting } from "../../../speech/output/comfort-words.ts";
-import type { NavigationTtsHelper } from "../../guidance/navigation-tts-helper.ts";
+import type { NavigationTtsHelper } from "../../cues/navigation-tts-helper.ts";
 import type { AddressHere } from "../../intent/address-here.ts";
-import { placeTextOf, unknownPlace, waitingForPlace } from "../../travel/place-text.ts";
+import { placeTextOf, unknownPlace, waitingForPlace } from "../../places/place-text.ts";
 
 export type PlaceAnswerServices = {
   readonly amap: Pick<AmapNativeService, "getOnceLocation" | "reGeocodeWithCoordinate">;

@@ -1,0 +1,114 @@
+import { useEffect, useRef } from "react";
+import { useAppSettings } from "../../../ui/behaviours/use-app-settings.ts";
+import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
+import { useShownChange } from "../../../ui/behaviours/use-shown.ts";
+import { usePage, useUi, type PageProps } from "../../../ui/pages/page-context.ts";
+import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
+import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
+import { floorName } from "../../../positioning/floors/floor-calibration.ts";
+import {
+  AddElevatorBloc,
+  firstRows,
+  isReadyToSave,
+  type AddElevatorServices,
+  type CalibrationRow,
+} from "./add-elevator-bloc.ts";
+import styles from "./elevator-form.module.css";
+
+type AddElevatorScreenProps = PageProps<undefined, string> & { services: AddElevatorServices };
+
+/** The user names the house, and measures the pressure on each floor that they use. */
+export function AddElevatorScreen({ close, services }: AddElevatorScreenProps) {
+  const { announcer } = useUi();
+  const openSettings = useAppSettings();
+  const bloc = useBloc(() => new AddElevatorBloc(services, { announcer, close }));
+  const state = useBlocState(bloc);
+  const { phase } = usePage();
+  const hasArrived = phase === "standing";
+  useShownChange((isShown) => isShown && hasArrived && bloc.add({ type: "LocationPermissionRefreshed" }));
+  useEffect(() => {
+    if (hasArrived) bloc.add({ type: "LocationPermissionRefreshed" });
+  }, [bloc, hasArrived]);
+  return (
+    <ScreenFrame
+      title="添加电梯"
+      footer={
+        <PushButton
+          look="primary"
+          isDisabled={!isReadyToSave(state)}
+          onPress={() => bloc.add({ type: "SaveRequested" })}
+        >
+          {state.isBusy && <TurningRing />}
+          完成
+        </PushButton>
+      }
+    >
+      <div className={styles["form"]}>
+        {state.showsLocationHint && (
+          <p className={styles["card"]}>
+            未授权定位，无法记录新建筑物位置
+            <PushButton look="link" onPress={openSettings}>
+              去设置
+            </PushButton>
+          </p>
+        )}
+        <label className={styles["field"]}>
+          大楼名称
+          <input
+            type="text"
+            autoComplete="off"
+            enterKeyHint="done"
+            placeholder="请输入大楼名称"
+            onChange={({ target }) => bloc.add({ type: "NameTyped", text: target.value })}
+          />
+        </label>
+        <h2>校准常去楼层</h2>
+        <p>请输入常去楼层，并在对应楼层走出电梯后点击校准按钮。为了减少误差，请在10分钟内完成所有常去楼层的校准。</p>
+        {state.rows.map((row) => (
+          <FloorCard key={row.id} row={row} bloc={bloc} />
+        ))}
+        <PushButton onPress={() => bloc.add({ type: "FloorAdded" })}>添加楼层</PushButton>
+      </div>
+    </ScreenFrame>
+  );
+}
+
+function FloorCard({ row: { id, label, pressure }, bloc }: { row: CalibrationRow; bloc: AddElevatorBloc }) {
+  const field = useRef<HTMLInputElement>(null);
+  const isCalibrated = pressure !== undefined;
+  const calibrate = () => {
+    field.current?.blur();
+    bloc.add({ type: "CalibrationRequested", id });
+  };
+  return (
+    <form
+      className={styles["card"]}
+      onSubmit={(event) => {
+        event.preventDefault();
+        field.current?.blur();
+      }}
+    >
+      {isCalibrated ? (
+        <p className={styles["floor"]}>{`${floorName(label)} ${pressure.toFixed(2)} hPa`}</p>
+      ) : (
+        <input
+          ref={field}
+          type="text"
+          autoComplete="off"
+          enterKeyHint="done"
+          // Whoever adds a floor goes on with its name.
+          autoFocus={id > firstRows}
+          aria-label="输入楼层数字"
+          placeholder="输入楼层数字"
+          value={label}
+          onChange={({ target }) => bloc.add({ type: "FloorTyped", id, text: target.value })}
+        />
+      )}
+      {/* It stays where it is, with the focus, when the floor has been measured. */}
+      <PushButton look={isCalibrated ? "plain" : "primary"} onPress={calibrate}>
+        {isCalibrated ? "已校准" : "校准"}
+      </PushButton>
+    </form>
+  );
+}

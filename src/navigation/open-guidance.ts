@@ -1,0 +1,54 @@
+import { AppInFront } from "../core/app-in-front.ts";
+import { ConfigManager } from "../core/configuration/config-manager.ts";
+import { AppEventBusService } from "../core/events/app-event-bus-service.ts";
+import type { GetService, ServiceRegistry } from "../core/service-registry.ts";
+import { SteadyTimers } from "../platform/workers/steady-timers.ts";
+import { AmapNativeService } from "../positioning/amap-native-service.ts";
+import { CompassService } from "../positioning/compass-service.ts";
+import { LocationProvider } from "../positioning/location-provider.ts";
+import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
+import { PoiBroadcastService } from "./places/along-the-way/poi-broadcast-service.ts";
+import { JourneyMode } from "./guidance/engine/journey-mode.ts";
+import { NavigationEngineImpl } from "./guidance/engine/navigation-engine-impl.ts";
+import { NavigationTtsHelper } from "./cues/navigation-tts-helper.ts";
+import { TransitPlanner } from "./guidance/ride/transit-planner.ts";
+
+/** What all journeys share. */
+export function registerGuidance(registry: ServiceRegistry) {
+  registry.registerLazySingleton(SteadyTimers, () => new SteadyTimers());
+  registry.registerLazySingleton(
+    PoiBroadcastService,
+    (get) =>
+      new PoiBroadcastService({
+        amap: get(AmapNativeService),
+        provider: get(LocationProvider),
+        config: get(ConfigManager),
+        createVoice: () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer()),
+        repeat: get(SteadyTimers).repeat,
+      }),
+  );
+  registry.registerLazySingleton(
+    JourneyMode,
+    (get) =>
+      new JourneyMode(
+        get(LocationProvider),
+        get(CompassService),
+        get(PoiBroadcastService),
+        get(ConfigManager),
+        get(AppInFront),
+      ),
+  );
+}
+
+/** One for each journey. */
+export const createNavigationEngine = (get: GetService) =>
+  new NavigationEngineImpl({
+    amap: get(AmapNativeService),
+    provider: get(LocationProvider),
+    config: get(ConfigManager),
+    events: get(AppEventBusService),
+    mode: get(JourneyMode),
+    repeat: get(SteadyTimers).repeat,
+    createRidePlanner: (ride) =>
+      new TransitPlanner({ ...ride, config: get(ConfigManager), repeat: get(SteadyTimers).repeat }),
+  });
