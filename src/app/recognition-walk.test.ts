@@ -148,9 +148,15 @@ test("after any walk through the tab, only what is shown is at work, and a tap h
   phone.spoken.length = 0;
   const stream = { pieces: ["一扇蓝色的门。"] };
   await phone.platform.fetch("/local/faults", { method: "POST", body: JSON.stringify({ path: "v1/image", stream }) });
-  phone.openLink("kestrova://lookout");
-  // A late notice is put away, and a crossing ended that a tap had asked for before its finder was loaded.
-  await expect.poll(() => (leaveNotice(), ways.stop(), inReach("button").map(nameOf))).toContain(picture);
+  // While the finder of a crossing is loaded or at work a link is refused, with a word: a person ends that, and tries again.
+  const reachPhotos = () => {
+    leaveNotice();
+    ways.stop();
+    const isThere = inReach("button").map(nameOf).includes(picture);
+    if (!isThere) phone.openLink("kestrova://lookout");
+    return isThere;
+  };
+  await vi.waitUntil(reachPhotos, { timeout: 60_000, interval: 1000 });
   press(picture)();
   await expect.poll(() => phone.spoken.map(({ text }) => text)).toContain("一扇蓝色的门。");
 });
