@@ -8,7 +8,7 @@ let app: Awaited<ReturnType<typeof showTestApp>>;
 beforeAll(async () => {
   app = await showTestApp();
   const { phone, get } = app;
-  for (const permission of ["camera", "microphone"] as const) phone.setPermission(permission, "granted");
+  for (const permission of ["camera", "microphone", "photos"] as const) phone.setPermission(permission, "granted");
   await get(ConfigManager).updateConfigDomain("shortcut", {
     globalShakeAction: "openCardScanner",
     recognitionVolumeUpAction: "nextRecognitionType",

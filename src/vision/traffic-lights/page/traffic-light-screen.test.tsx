@@ -83,7 +83,7 @@ test("a developer's photo is looked at, also when the camera went while it was c
   const chosen = Promise.withResolvers<LibraryPhoto>();
   phone.photoLibrary.pick = () => chosen.promise;
   await page.getByRole("button", { name: "相册后处理" }).click();
-  phone.unplugCamera(100);
+  phone.unplugCamera(2000); // long enough to be seen
   await expect.element(start).not.toBeInTheDocument();
   chosen.resolve({ name: "街口.jpg", image: new Blob() });
   await expect.poll(() => probes.length).toBe(1);
