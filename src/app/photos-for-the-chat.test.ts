@@ -50,6 +50,7 @@ const cases: Record<string, Case> = {
       askForLatest();
       await page.getByRole("button", { name: "去设置" }).click();
       app.phone.toBackground();
+      app.phone.spoken.length = 0; // what was missing may have been told by then
       app.phone.setPermission("photos", "granted");
       app.phone.toForeground();
     },

@@ -284,7 +284,7 @@ export class CameraService {
         logFailure("ImageStream监听者处理失败", error);
       }
     }, measures);
-    this.frameListeners++;
+    if (this.frameListeners++ === 0) log("ImageStream已启动");
     log(() => `添加ImageStream监听者，当前监听者数量: ${this.frameListeners}`);
     let isListening = true;
     return () => {
@@ -293,6 +293,7 @@ export class CameraService {
       stop();
       this.frameListeners--;
       log(() => `移除ImageStream监听者，剩余监听者数量: ${this.frameListeners}`);
+      if (this.frameListeners === 0) log("ImageStream已停止");
     };
   }
 

@@ -209,14 +209,21 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
     if (!(await this.load(work)) || !camera.isCameraReady) return;
     this.change({ kind: "starting" });
     try {
-      const mode = await work.wait(this.exposure.resolveExposureMode(this.state.exposureMode));
-      await work.wait(this.exposure.applyExposureMode(mode));
+      const { exposureMode } = this.state;
+      const mode = await work.wait(this.exposure.resolveExposureMode(exposureMode));
+      // Who has chosen another one meanwhile has it already.
+      if (exposureMode === this.state.exposureMode) {
+        this.change({ effectiveExposureMode: mode });
+        await work.wait(this.exposure.applyExposureMode(mode));
+      }
       await work.wait(this.view.take());
       this.say(translateKey("A00196"));
       this.watch();
-      this.change({ kind: "running", effectiveExposureMode: mode });
+      this.change({ kind: "running" });
       log("检测已启动");
-      this.starts.publish("Recognition.TrafficLightDetect.Started", { exposure_mode: mode });
+      this.starts.publish("Recognition.TrafficLightDetect.Started", {
+        exposure_mode: this.state.effectiveExposureMode,
+      });
     } catch (error) {
       if (work.isOver) throw error;
       this.letGo();
