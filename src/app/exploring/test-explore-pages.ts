@@ -93,7 +93,9 @@ async function getReady({ phone, camera, explorer, auto, manual }: Pages) {
 export async function openExplorePages() {
   const app = await openPages();
   await getReady(app);
-  await app.auto.ask("前面有什么");
+  // In writing: while many browsers start at once, a microphone may not open for a minute.
+  app.auto.bloc.add({ type: "QuestionTyped", text: "前面有什么" });
+  await app.auto.reached("Exploring");
   app.auto.tap();
   await until(() => app.spoken().includes("探索已结束"));
   return {
