@@ -93,7 +93,7 @@ async function getReady({ phone, camera, explorer, auto, manual }: Pages) {
 export async function openExplorePages() {
   const app = await openPages();
   await getReady(app);
-  // In writing: while many browsers start at once, a microphone may not open for a minute.
+  // In writing, which is quicker than speaking.
   app.auto.bloc.add({ type: "QuestionTyped", text: "前面有什么" });
   await app.auto.reached("Exploring");
   app.auto.tap();

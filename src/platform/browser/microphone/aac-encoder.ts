@@ -9,12 +9,15 @@ export type AacRecording = {
   drop(): void;
 };
 
-/** It encodes while it records: what is left at the end takes a moment. */
-const finishLimit = 20_000;
+/** It encodes while it records, and gives a sign after each piece: one that is silent for so long hangs … */
+const silenceLimit = 20_000;
+/** … unless it is still being loaded, which a busy phone or a slow network takes long for. */
+const loadLimit = 60_000;
 
 /** Encodes AAC in a worker of its own, which starts with the first recording. */
 export class AacEncoder {
   private worker: Worker | undefined;
+  private signs = 0;
   private lastRecording = 0;
   private readonly waiting = new Map<number, PromiseWithResolvers<Uint8Array<ArrayBuffer>>>();
 
@@ -28,11 +31,7 @@ export class AacEncoder {
       add: (samples) => this.send({ recording, type: "samples", samples }, [samples.buffer]),
       finish: () => {
         this.send({ recording, type: "finish" });
-        return withTimeLimit(file.promise, finishLimit, "The AAC encoder").catch((error: unknown) => {
-          // One that hangs holds up all recordings that come after it.
-          if (error instanceof TimeLimitError) this.end(error.message);
-          throw error;
-        });
+        return this.whileAlive(file.promise);
       },
       drop: () => {
         this.waiting.delete(recording);
@@ -44,9 +43,26 @@ export class AacEncoder {
   /** Loads what is slow to load, so that the first recording's end is not kept waiting. */
   warmUp(settings: AacSettings) {
     if (this.worker) return;
-    const recording = this.start(settings);
-    recording.add(new Int16Array(1024));
-    recording.finish().catch(() => {});
+    const recording = ++this.lastRecording;
+    this.send({ recording, type: "start", settings });
+    this.send({ recording, type: "samples", samples: new Int16Array(1024) });
+    // Nobody waits for this one: however long it takes, it must not end what is recorded meanwhile.
+    this.send({ recording, type: "finish" });
+  }
+
+  /** One that hangs holds up all recordings that come after it. */
+  private async whileAlive<T>(file: Promise<T>): Promise<T> {
+    for (;;) {
+      const { signs } = this;
+      try {
+        return await withTimeLimit(file, signs === 0 ? loadLimit : silenceLimit, "The AAC encoder");
+      } catch (error) {
+        if (!(error instanceof TimeLimitError)) throw error;
+        if (this.signs !== signs) continue;
+        this.end(error.message);
+        throw error;
+      }
+    }
   }
 
   private send(request: EncoderRequest, transfer: Transferable[] = []) {
@@ -56,7 +72,10 @@ export class AacEncoder {
 
   private open() {
     const worker = new Worker(new URL("./aac-encoder.worker.ts", import.meta.url), { type: "module" });
+    this.signs = 0;
     worker.onmessage = ({ data: { recording, file, error } }: MessageEvent<EncoderReply>) => {
+      this.signs++;
+      if (!file && error === undefined) return;
       const waiting = this.waiting.get(recording);
       this.waiting.delete(recording);
       if (file) waiting?.resolve(new Uint8Array(file));

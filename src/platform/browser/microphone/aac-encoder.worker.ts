@@ -10,6 +10,7 @@ export type EncoderRequest = { readonly recording: number } & (
   | { readonly type: "finish" }
   | { readonly type: "drop" }
 );
+/** Without a file or an error it is a sign of life. */
 export type EncoderReply = { readonly recording: number; readonly file?: ArrayBuffer; readonly error?: string };
 
 /** At most this many samples go into the encoder at once. */
@@ -21,7 +22,10 @@ class Recording {
   private readonly source: AudioSampleSource;
   private seconds = 0;
 
-  constructor(private readonly settings: AacSettings) {
+  constructor(
+    private readonly id: number,
+    private readonly settings: AacSettings,
+  ) {
     this.source = new AudioSampleSource({ codec: "aac", bitrate: settings.bitRate });
     this.output.addAudioTrack(this.source);
   }
@@ -33,6 +37,7 @@ class Recording {
       (await import("@mediabunny/aac-encoder")).registerAacEncoder();
     }
     await this.output.start();
+    reply({ recording: this.id });
   }
 
   async add(samples: Int16Array<ArrayBuffer>) {
@@ -48,6 +53,7 @@ class Recording {
       });
       await this.source.add(sample);
       sample.close();
+      reply({ recording: this.id });
       this.seconds += data.length / channelCount / sampleRate;
     }
   }
@@ -72,7 +78,7 @@ const reply = (message: EncoderReply) => postMessage(message, { transfer: messag
 async function answer(request: EncoderRequest) {
   const { recording: id } = request;
   if (request.type === "start") {
-    const recording = new Recording(request.settings);
+    const recording = new Recording(id, request.settings);
     recordings.set(id, recording);
     return recording.start();
   }
