@@ -124,8 +124,11 @@ export class BrowserSystem implements System {
     if (this.entry < before) this.back();
   };
 
+  /** False when nobody listens. */
   protected back() {
-    this.backListeners.at(-1)?.();
+    const listener = this.backListeners.at(-1);
+    listener?.();
+    return listener !== undefined;
   }
 
   async exit() {

@@ -12,6 +12,10 @@ export type DatabaseFile = {
   readonly schema: readonly string[];
 };
 
+/** Each after those that it refers to. */
+export const tablesOf = ({ schema }: DatabaseFile) =>
+  schema.flatMap((sql) => /^CREATE TABLE (\w+)/.exec(sql)?.[1] ?? []);
+
 /** SQLite databases. Calls are carried out in the order in which they are made, so nobody has to wait between them. */
 export interface Databases {
   /** All of the statements, or none. Opens the database, and makes it, when it is not open. */

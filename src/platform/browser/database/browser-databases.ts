@@ -42,6 +42,16 @@ export class BrowserDatabases implements Databases {
     return this.order<void>({ type: "delete", path });
   }
 
+  /** Without starting the worker. */
+  async hasAny() {
+    try {
+      await (await navigator.storage.getDirectory()).getDirectoryHandle(`databases-${this.storage}`);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
   /** At once, in the middle of whatever is being written, as when the page ends. */
   stop(reason = "The databases were stopped") {
     this.worker?.terminate();
