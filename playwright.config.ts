@@ -10,8 +10,8 @@ export default defineConfig({
   outputDir: "test-results/flows",
   fullyParallel: true,
   forbidOnly: Boolean(process.env["CI"]),
-  // A flow needs most of a core; the tests beside the code run at the same time, and mostly wait.
-  workers: Math.ceil(availableParallelism() * 0.75),
+  // A flow needs a whole core, and the tests beside the code run at the same time.
+  workers: Math.ceil(availableParallelism() / 2),
   // What a flow waits for comes late on a busy machine; only what never comes uses these up.
   timeout: 90_000,
   expect: { timeout: 30_000 },

@@ -13,14 +13,16 @@ const hearing = `--use-file-for-fake-audio-capture=${recording}%noloop`;
 const patience = 60_000;
 
 /** The app's tests mostly wait, for sentences and films that take their time: there is room for more of them than cores. */
-const browsers = Math.max(1, Math.round(availableParallelism() * 1.5) - 2);
+const browsers = Math.floor(availableParallelism() * 1.25);
 
-/** The tests of the whole app take longest, however short their files are: begun last, they would let everybody wait. */
-class WholeAppFirst extends BaseSequencer {
+/** Where tests take longest, however short their files are: begun last, they would let everybody wait. */
+const slowRooms = ["/src/app/", "/src/account/", "/src/vision/"];
+
+class SlowRoomsFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const sorted = await super.sort(files);
-    const isWholeApp = ({ moduleId }: TestSpecification) => moduleId.includes("/src/app/");
-    return [...sorted.filter(isWholeApp), ...sorted.filter((file) => !isWholeApp(file))];
+    const roomOf = ({ moduleId }: TestSpecification) => slowRooms.find((room) => moduleId.includes(room));
+    return [...slowRooms, undefined].flatMap((room) => sorted.filter((file) => roomOf(file) === room));
   }
 }
 
@@ -28,7 +30,7 @@ export default defineConfig({
   test: {
     // For what runs in Node: browsers don't take it from here.
     maxWorkers: "50%",
-    sequence: { sequencer: WholeAppFirst },
+    sequence: { sequencer: SlowRoomsFirst },
     // Vitest reads this one only here.
     browser: { connectTimeout: patience * 3 },
     projects: [
@@ -39,8 +41,6 @@ export default defineConfig({
         test: {
           name: "app",
           maxWorkers: browsers,
-          // The first browsers have enough to do with building the app.
-          sequence: { groupOrder: 1 },
           include: ["src/**/*.test.{ts,tsx}"],
           // What a test waits for comes late on a busy machine; only what never comes uses these up.
           testTimeout: patience * 5,
@@ -62,6 +62,8 @@ export default defineConfig({
       {
         test: {
           name: "cloud",
+          // They take seconds, and the browsers minutes, which can't begin soon enough.
+          sequence: { groupOrder: 1 },
           include: ["{cloud,scripts}/**/*.test.ts"],
           testTimeout: patience,
           hookTimeout: patience,
