@@ -12,6 +12,7 @@ import { ServiceAddress } from "./cloud/service-address.ts";
 import { ConfigManager } from "./configuration/config-manager.ts";
 import { DebugService } from "./debug-service.ts";
 import { DeviceService } from "./device/device-service.ts";
+import { noteNetworkLosses } from "./device/network-connection.ts";
 import { ScreenWakelockService } from "./device/screen-wakelock-service.ts";
 import { AppEventBusService } from "./events/app-event-bus-service.ts";
 import { DomainEventUploadService } from "./events/domain-event-upload-service.ts";
@@ -36,6 +37,7 @@ import { userSpeechKey } from "./user/user-speech.ts";
 export function registerCoreServices(registry: ServiceRegistry, platform: Platform) {
   const { channels, connectivity, device, system } = platform;
   const { registerLazySingleton: one } = registry;
+  noteNetworkLosses(connectivity);
   one(PreferenceStore, () => new PreferenceStore(() => platform.openPreferences()));
   one(LoginFlags, (get) => new LoginFlags(get(PreferenceStore)));
   one(DeviceService, (get) => new DeviceService(device, platform.secureStore, get(PreferenceStore)));

@@ -48,9 +48,13 @@ test("a call in the middle of the wait leaves one word of comfort, not one for e
 test("a moment without a network costs nobody their question", async () => {
   const { phone, ask, addFault, texts } = await openChat();
   await addFault(quickAnswer);
-  phone.setOnline(false);
   ask("前面是什么？");
-  await until(() => phone.log.some((line) => line.includes("网络未连接，等待1秒后重新检查")));
+  await until(() => {
+    // Lost just now, however late a busy machine comes to the question.
+    phone.setOnline(true);
+    phone.setOnline(false);
+    return phone.log.some((line) => line.includes("网络未连接，等待1秒后重新检查"));
+  });
   phone.setOnline(true);
   await expect.poll(texts).toEqual(["前面是什么？", "您问的是：还有呢。"]);
 });
