@@ -63,5 +63,5 @@ test("over plain http the page says why the app can't start", async ({ browserNa
 test("what ships of others is named with its licence, workers' packages and models included", async ({ request }) => {
   const licences = await (await request.get("/licences.txt")).text();
   const named = ["react-dom", "onnxruntime-web", "FFmpeg", "GNU LESSER GENERAL PUBLIC LICENSE", "PaddlePaddle"];
-  for (const name of [...named, "silero_vad_v5", "lamps.bin", "OpenStreetMap"]) expect(licences).toContain(name);
+  for (const name of [...named, "silero_vad_v5", "lamps.onnx", "OpenStreetMap"]) expect(licences).toContain(name);
 });

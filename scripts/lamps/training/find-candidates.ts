@@ -1,7 +1,8 @@
 // Pictures come in: width, height, pixels. The candidates of the app's own search go out, each with what the tiny network sees.
 import { isCross } from "../../../src/vision/traffic-lights/finder/engine/cross-shape.ts";
 import { findCandidates } from "../../../src/vision/traffic-lights/finder/engine/lamp-candidates.ts";
-import { cropAround, cropSide } from "../../../src/vision/traffic-lights/finder/engine/lamp-crop.ts";
+import { cropAround } from "../../../src/vision/traffic-lights/finder/engine/lamp-crop.ts";
+import { cropSide } from "../../../src/vision/traffic-lights/finder/engine/lamp-engine.ts";
 import { green } from "../../../src/vision/traffic-lights/finder/traffic-light.ts";
 
 /** The bytes that come in, in pieces of the lengths that are asked for. */
@@ -36,7 +37,7 @@ for (let head; (head = (await input.next(8)).value);) {
   process.stdout.write(count);
   for (const candidate of found) {
     const view = { reach: between(2.7, 4.3), right: between(-0.12, 0.12), down: between(-0.12, 0.12) };
-    cropAround(picture, candidate, { ...view, isMirrored: Math.random() < 0.5 }, crop);
+    cropAround(picture, candidate, { ...view, isMirrored: Math.random() < 0.5 }, crop, cropSide);
     const { x, y, width: across, height: down, label } = candidate;
     process.stdout.write(Buffer.from(new Float32Array([x, y, across, down, label]).buffer));
     process.stdout.write(Buffer.from(crop.map((value) => Math.round(value * 255))));

@@ -14,8 +14,12 @@ export function checkPicture({ rgba, width, height }: Picture) {
   }
 }
 
-/** A copy of what lies in the box, which must lie in the picture. */
+/** What lies in the box, which must lie in the picture. Whole rows aren't copied. */
 export function cutPicture({ rgba, width }: Picture, box: Box): Picture {
+  if (box.width === width) {
+    const from = box.y * width * 4;
+    return { rgba: rgba.subarray(from, from + box.height * width * 4), width, height: box.height };
+  }
   const cut = new Uint8Array(box.width * box.height * 4);
   for (let row = 0; row < box.height; row++) {
     const from = ((box.y + row) * width + box.x) * 4;

@@ -37,7 +37,9 @@ test.each<
   ["nothing is followed", [], frame, undefined],
   ["a small light", [light(500, 900, 20, 20)], frame, [190, 590, 640]],
   ["a light in the corner", [light(0, 0, 20, 20)], frame, [0, 0, 640]],
-  ["the two largest", [light(0, 0, 5, 5), light(400, 900, 20, 20), light(700, 900, 20, 20)], frame, [144, 494, 832]],
+  ["two", [light(400, 900, 20, 20), light(700, 900, 20, 20)], frame, [144, 494, 832]],
+  ["two that are too far apart", [light(780, 290, 52, 52), light(180, 1416, 8, 8, 1)], frame, undefined],
+  ["a third one elsewhere", [light(0, 0, 5, 5), light(400, 900, 20, 20), light(700, 900, 20, 20)], frame, undefined],
   // Rounded both ways, the square would end a pixel beyond the edge.
   ["at the edge, in parts of a pixel", [light(804.75, 900, 275.25, 20)], frame, [364, 552, 716]],
   ["most of the picture", [light(200, 200, 20, 20)], { width: 480, height: 640 }, undefined],

@@ -67,7 +67,21 @@ export function mergeDuplicates(lights: readonly TrafficLight[]): TrafficLight[]
   return kept;
 }
 
-/** The square around the lights of the last picture; none where it would be most of the picture. */
+/** Whether a piece of a picture shows a light with its housing, or as much of that as the picture has. */
+function showsWhole(piece: Box, light: Box, { width, height }: Size) {
+  const edge = largestSide(light) / 2;
+  return (
+    Math.max(light.x - edge, 0) >= piece.x &&
+    Math.max(light.y - edge, 0) >= piece.y &&
+    Math.min(light.x + light.width + edge, width) <= piece.x + piece.width &&
+    Math.min(light.y + light.height + edge, height) <= piece.y + piece.height
+  );
+}
+
+/**
+ * The square around the lights of the last picture; none where it would be most of the picture, or where one of them lies outside:
+ * a near red lamp would be lost for a far green one.
+ */
 export function regionFromPrevious(previous: readonly TrafficLight[], { width, height }: Size): Box | undefined {
   if (previous.length === 0) return undefined;
   const largest = previous.toSorted((a, b) => areaOf(b) - areaOf(a)).slice(0, 2);
@@ -83,11 +97,12 @@ export function regionFromPrevious(previous: readonly TrafficLight[], { width, h
   const side = clamp(2.6 * largestSide(union), Math.min(640, shorterSide), shorterSide);
   const size = Math.round(side);
   if ((size * size) / (width * height) >= 0.65) return undefined;
-  return {
+  const region = {
     // Both are rounded: without the limit the square could reach out of the picture by a pixel.
     x: clamp(Math.round(union.x + union.width / 2 - side / 2), 0, width - size),
     y: clamp(Math.round(union.y + union.height / 2 - side / 2), 0, height - size),
     width: size,
     height: size,
   };
+  return previous.every((light) => showsWhole(region, light, { width, height })) ? region : undefined;
 }

@@ -91,7 +91,7 @@ test("a worker that ends while it looks is replaced for the next picture", async
 });
 
 test.each([
-  ["cut off", () => URL.createObjectURL(new Blob([new Uint8Array(40_000)])), "have 40000 bytes, not 78804"],
+  ["cut off", () => URL.createObjectURL(new Blob([new Uint8Array(40_000)])), "protobuf parsing failed"],
   ["missing", () => "blob:none", "Failed to fetch"],
 ])("a model that is %s fails to load", async (_, url, message) => {
   const { finder, worker } = startFinder(url());
