@@ -13,6 +13,7 @@ import android.database.sqlite.SQLiteQuery;
 import android.database.sqlite.SQLiteStatement;
 import java.io.File;
 import java.io.IOException;
+import java.util.Iterator;
 import java.util.Map;
 import java.util.concurrent.ConcurrentHashMap;
 import java.util.regex.Matcher;
@@ -27,6 +28,8 @@ import org.json.JSONObject;
  */
 final class KeptDatabases extends DiskWork {
     private static final Pattern TABLE = Pattern.compile("^CREATE TABLE (\\w+)");
+    /** Else each opening would write, and fail on damage that no row of the app's has. */
+    private static final int PLAIN = SQLiteDatabase.OPEN_READWRITE | SQLiteDatabase.NO_LOCALIZED_COLLATORS;
     /** Android's own would delete a damaged database, with all that can still be read. */
     private static final DatabaseErrorHandler LEAVE_IT = new DatabaseErrorHandler() {
         @Override public void onCorruption(SQLiteDatabase database) {}
@@ -49,6 +52,7 @@ final class KeptDatabases extends DiskWork {
         if (method.equals("transact")) return transact(file, args.getJSONArray("schema"), args.getJSONArray("statements"));
         close(file);
         if (method.equals("delete")) {
+            delete(mending(file));
             delete(mended(file));
             delete(file);
         }
@@ -65,21 +69,21 @@ final class KeptDatabases extends DiskWork {
         }
     }
 
-    private SQLiteDatabase opened(File file, JSONArray schema) throws JSONException {
+    private SQLiteDatabase opened(File file, JSONArray schema) throws IOException, JSONException {
         SQLiteDatabase database = OPEN.get(file);
         if (database != null) return database;
-        if (!file.exists()) mended(file).renameTo(file); // the phone ended the app just before
-        database = open(file, schema);
+        if (mended(file).exists()) takeMended(file); // the phone ended the app just before
+        database = open(file, schema, PLAIN | SQLiteDatabase.ENABLE_WRITE_AHEAD_LOGGING);
         OPEN.put(file, database);
         return database;
     }
 
-    private static SQLiteDatabase open(File file, JSONArray schema) throws JSONException {
+    private static SQLiteDatabase open(File file, JSONArray schema, int ways) throws JSONException {
         file.getParentFile().mkdirs();
-        int ways = SQLiteDatabase.CREATE_IF_NECESSARY | SQLiteDatabase.ENABLE_WRITE_AHEAD_LOGGING;
-        SQLiteDatabase database = SQLiteDatabase.openDatabase(file.getPath(), null, ways, LEAVE_IT);
+        SQLiteDatabase database = SQLiteDatabase.openDatabase(file.getPath(), null, ways | SQLiteDatabase.CREATE_IF_NECESSARY, LEAVE_IT);
         boolean isReady = false;
         try {
+            database.execSQL("PRAGMA synchronous = FULL"); // some phones write later: an empty battery would take what was saved
             if (database.getVersion() == 0) {
                 database.beginTransaction();
                 try {
@@ -178,14 +182,22 @@ final class KeptDatabases extends DiskWork {
         }
     }
 
+    private static File mending(File file) { return new File(file + "-mending"); }
+
+    /** Whole, and to take the place of the damaged one. */
     private static File mended(File file) { return new File(file + "-mended"); }
+
+    private static void takeMended(File file) throws IOException {
+        delete(file);
+        if (!mended(file).renameTo(file)) throw new IOException("Not mended");
+    }
 
     /** Makes a damaged database anew, of the rows that can still be read. It stays until the new one is whole. */
     private static void mend(File file, JSONArray schema) throws IOException, JSONException {
         close(file);
-        File mended = mended(file);
-        delete(mended);
-        SQLiteDatabase made = open(mended, schema);
+        File mending = mending(file);
+        delete(mending);
+        SQLiteDatabase made = open(mending, schema, PLAIN); // without a log beside it, which a full phone might not write back
         try {
             made.setForeignKeyConstraintsEnabled(false); // a row may have lost the one that it belongs to
             made.beginTransaction();
@@ -198,14 +210,15 @@ final class KeptDatabases extends DiskWork {
         } finally {
             made.close();
         }
-        delete(file);
-        if (!mended.renameTo(file)) throw new IOException("Not mended");
+        if (!mending.renameTo(mended(file))) throw new IOException("Not mended");
+        delete(mending); // what SQLite has left beside it
+        takeMended(file);
     }
 
     private static void copyReadable(File file, SQLiteDatabase made, JSONArray schema) throws JSONException {
         SQLiteDatabase damaged;
         try {
-            damaged = SQLiteDatabase.openDatabase(file.getPath(), null, SQLiteDatabase.OPEN_READWRITE, LEAVE_IT);
+            damaged = SQLiteDatabase.openDatabase(file.getPath(), null, PLAIN, LEAVE_IT);
         } catch (SQLiteException e) {
             return; // nothing of it
         }
@@ -214,31 +227,37 @@ final class KeptDatabases extends DiskWork {
                 Matcher table = TABLE.matcher(schema.getString(i));
                 if (!table.find()) continue;
                 // From the first row down to the damage, and from the last one up to it.
-                copyRows(damaged, made, table.group(1), "ASC");
-                copyRows(damaged, made, table.group(1), "DESC");
+                copyRows(damaged, made, table.group(1), "> ? ORDER BY rowid ASC", Long.MIN_VALUE);
+                copyRows(damaged, made, table.group(1), "< ? ORDER BY rowid DESC", Long.MAX_VALUE);
             }
         } finally {
             damaged.close();
         }
     }
 
-    private static void copyRows(SQLiteDatabase damaged, SQLiteDatabase made, String table, String order) throws JSONException {
-        Cursor rows = null;
-        try {
-            rows = damaged.rawQuery("SELECT * FROM " + table + " ORDER BY rowid " + order, null);
-            while (rows.moveToNext()) {
-                StringBuilder places = new StringBuilder("?");
-                JSONArray values = new JSONArray().put(value(rows, 0));
-                for (int i = 1; i < rows.getColumnCount(); i++) {
-                    places.append(", ?");
-                    values.put(value(rows, i));
-                }
-                change(made, "INSERT OR IGNORE INTO " + table + " VALUES (" + places + ")", values);
+    private static void copyRows(SQLiteDatabase damaged, SQLiteDatabase made, String table, String order, long start) throws JSONException {
+        // One by one: Android reads all that a statement finds before it gives the first row.
+        String next = "SELECT rowid AS place, * FROM " + table + " WHERE rowid " + order + " LIMIT 1";
+        for (JSONObject row; (row = readable(damaged, next, start)) != null;) {
+            start = ((Number) row.remove("place")).longValue();
+            StringBuilder columns = new StringBuilder(), places = new StringBuilder();
+            JSONArray values = new JSONArray();
+            for (Iterator<?> names = row.keys(); names.hasNext();) {
+                String name = (String) names.next();
+                columns.append(values.length() > 0 ? ", " : "").append(name);
+                places.append(values.length() > 0 ? ", ?" : "?");
+                values.put(row.get(name));
             }
+            change(made, "INSERT OR IGNORE INTO " + table + " (" + columns + ") VALUES (" + places + ")", values);
+        }
+    }
+
+    /** Null at the end, and at the damage. */
+    private static JSONObject readable(SQLiteDatabase damaged, String next, long after) throws JSONException {
+        try {
+            return read(damaged, next, new JSONArray().put(after)).optJSONObject(0);
         } catch (SQLiteException e) {
-            // Here it is.
-        } finally {
-            if (rows != null) rows.close();
+            return null;
         }
     }
 }

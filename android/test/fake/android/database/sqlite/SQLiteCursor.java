@@ -1,17 +1,30 @@
 package android.database.sqlite;
 import java.sql.*;
-/** Reads on as it is moved, as on a phone: damage shows when it is reached. */
+import java.util.*;
+/** Before the first row a phone counts them all: damage in any shows then. */
 public class SQLiteCursor extends android.database.AbstractCursor {
     private final SQLiteQuery query;
-    private final ResultSet rows;
+    private final List<Object[]> rows = new ArrayList<>();
+    private final String[] names;
+    private int at = -1;
     public SQLiteCursor(SQLiteCursorDriver driver, String table, SQLiteQuery query) {
         this.query = query;
-        rows = SQLiteProgram.tried(query.statement::executeQuery);
+        names = SQLiteProgram.tried(() -> {
+            ResultSet found = query.statement.executeQuery();
+            String[] all = new String[found.getMetaData().getColumnCount()];
+            for (int i = 0; i < all.length; i++) all[i] = found.getMetaData().getColumnName(i + 1);
+            while (found.next()) {
+                Object[] row = new Object[all.length];
+                for (int i = 0; i < row.length; i++) row[i] = found.getObject(i + 1);
+                rows.add(row);
+            }
+            return all;
+        });
     }
-    private Object value(int i) { return SQLiteProgram.tried(() -> rows.getObject(i + 1)); }
-    public boolean moveToNext() { return SQLiteProgram.tried(rows::next); }
-    public int getColumnCount() { return SQLiteProgram.tried(() -> rows.getMetaData().getColumnCount()); }
-    public String getColumnName(int i) { return SQLiteProgram.tried(() -> rows.getMetaData().getColumnName(i + 1)); }
+    private Object value(int i) { return rows.get(at)[i]; }
+    public boolean moveToNext() { return ++at < rows.size(); }
+    public int getColumnCount() { return names.length; }
+    public String getColumnName(int i) { return names[i]; }
     public int getType(int i) {
         Object value = value(i);
         return value == null ? FIELD_TYPE_NULL : value instanceof Double ? FIELD_TYPE_FLOAT : value instanceof Number ? FIELD_TYPE_INTEGER : FIELD_TYPE_STRING;

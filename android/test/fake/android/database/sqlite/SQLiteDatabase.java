@@ -3,7 +3,7 @@ import android.database.*;
 import java.sql.*;
 /** In one file, by the desk's own SQLite. Opened, read and written as a phone does it. */
 public final class SQLiteDatabase {
-    public static final int OPEN_READWRITE = 0, CREATE_IF_NECESSARY = 0x10000000, ENABLE_WRITE_AHEAD_LOGGING = 0x20000000;
+    public static final int OPEN_READWRITE = 0, NO_LOCALIZED_COLLATORS = 0x10, CREATE_IF_NECESSARY = 0x10000000, ENABLE_WRITE_AHEAD_LOGGING = 0x20000000;
     public interface CursorFactory { Cursor newCursor(SQLiteDatabase db, SQLiteCursorDriver driver, String table, SQLiteQuery query); }
     private final Connection connection;
     private boolean isSuccessful;
