@@ -5,7 +5,7 @@ import java.util.*;
 /** The phone's key store, played by ordinary keys that last as long as the test. */
 public final class KeyStoreProvider extends Provider {
     public static KeyPair pair;
-    /** So many times it gives no key. */
+    /** So many times it gives no key; until the last time it doesn't even know of one. */
     public static int busy;
     public KeyStoreProvider() {
         super("AndroidKeyStore", "1", "");
@@ -24,7 +24,7 @@ public final class KeyStoreProvider extends Provider {
         }
     }
     public static final class Store extends KeyStoreSpi {
-        public Key engineGetKey(String a, char[] p) { return pair == null || busy-- > 0 ? null : pair.getPrivate(); }
+        public Key engineGetKey(String a, char[] p) { return pair == null || busy > 0 && busy-- > 0 ? null : pair.getPrivate(); }
         public Certificate engineGetCertificate(String a) {
             return new Certificate("X") {
                 public byte[] getEncoded() { return null; }
@@ -42,7 +42,7 @@ public final class KeyStoreProvider extends Provider {
         public void engineSetCertificateEntry(String a, Certificate c) {}
         public void engineDeleteEntry(String a) { pair = null; }
         public Enumeration<String> engineAliases() { return Collections.emptyEnumeration(); }
-        public boolean engineContainsAlias(String a) { return pair != null; }
+        public boolean engineContainsAlias(String a) { return pair != null && !(busy > 1 && busy-- > 1); }
         public int engineSize() { return 0; }
         public boolean engineIsKeyEntry(String a) { return true; }
         public boolean engineIsCertificateEntry(String a) { return false; }

@@ -76,8 +76,9 @@ final class Secrets extends DiskWork {
         store.load(null);
         String wrapped = values.getString(WRAPPED, null);
         // A busy key store fails now and then: nobody must lose their login for that.
-        for (int tries = 0; tries < TRIES && wrapped != null && store.containsAlias(ALIAS); tries++) {
+        for (int tries = 0; tries < TRIES && wrapped != null; tries++) {
             if (tries > 0) SystemClock.sleep(PAUSE);
+            if (!store.containsAlias(ALIAS)) continue; // which a busy one says, too
             try {
                 Cipher cipher = wrapper(Cipher.DECRYPT_MODE, store);
                 return key = new SecretKeySpec(cipher.doFinal(bytes(wrapped)), "AES");
