@@ -34,6 +34,11 @@ test("permissions are asked one after another, and a last no is known as one", a
   expect(await ask("request", "photos")).toBe("permanentlyDenied");
   act(["setPermission", "READ_MEDIA_VISUAL_USER_SELECTED", true]);
   expect(await ask("status", "photos")).toBe("limited");
+  // "Ask every time" may have been chosen there.
+  act(["setPermission", "READ_MEDIA_VISUAL_USER_SELECTED", false]);
+  await host.call("host/permissions", "openSettings");
+  act(["setPerson", true]);
+  expect(await ask("request", "photos")).toBe("granted");
   expect((await phone.look()).asked).toContain("android.permission.ACCESS_COARSE_LOCATION");
 });
 

@@ -108,6 +108,8 @@ final class Permissions implements Bridge.Methods {
         try {
             activity.startActivity(new Intent("android.settings.APPLICATION_DETAILS_SETTINGS",
                     Uri.parse("package:" + activity.getPackageName())));
+            // Somebody may choose "ask every time" there: then the app may ask again, which Android tells nobody.
+            refused.edit().clear().apply();
             return true;
         } catch (ActivityNotFoundException e) {
             return false;
