@@ -72,6 +72,7 @@ export type DeskState = {
   readonly notice: string | null;
   readonly isNoticeSeen: boolean;
   readonly isAwake: boolean;
+  readonly hasService: boolean;
   readonly hasPositions: boolean;
   readonly takesSound: boolean;
   readonly screenFlags: number;

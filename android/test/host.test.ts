@@ -161,6 +161,20 @@ test("the system ends the app on a walk: the service that comes back says so, an
   await until({ spoken: [interrupted, interrupted], isAwake: false });
 });
 
+test.each(["setSpeechWorks", "setSpeechAnswers"])(
+  "a walk that the system ends is felt where the voice fails, and the service goes (%s)",
+  async (voice) => {
+    const { host, act } = await open({ hurry: "20" });
+    act(["setPermission", "ACCESS_FINE_LOCATION", true]);
+    await host.call("host/journey", "begin", notice);
+    await until({ isNoticeSeen: true });
+    act([voice, false]);
+    act(["endProcess"]);
+    const end = { felt: "[600, 300, 600, 300, 600][200, 0, 200, 0, 200]-1", hasService: false, isAwake: false };
+    await until(end);
+  },
+);
+
 test("the system takes the window alone: whoever was being guided hears it", async () => {
   const { host, act } = await open();
   act(["setPermission", "ACCESS_FINE_LOCATION", true]);

@@ -66,6 +66,7 @@ public class HostOnDesk {
             case "setPerson" -> Phone.personAgrees = is;
             case "setPermission" -> { if (is) Phone.granted.add("android.permission." + a.getString(1)); else Phone.granted.remove("android.permission." + a.getString(1)); }
             case "setSpeechWorks" -> Phone.speechWorks = is;
+            case "setSpeechAnswers" -> Phone.speechAnswers = is;
             case "killSpeechEngine" -> android.speech.tts.TextToSpeech.kill();
             case "setSoundMode" -> service("audio", AudioManager.class).setMode(a.getInt(1));
             case "plugIn", "unplug" -> {
@@ -106,6 +107,7 @@ public class HostOnDesk {
                 .put("notice", Phone.notice == null ? JSONObject.NULL : Phone.notice.title + "，" + Phone.notice.text)
                 .put("isNoticeSeen", Phone.notice != null && Phone.notice.isSeen)
                 .put("isAwake", Phone.isAwake)
+                .put("hasService", android.app.Service.running != null)
                 .put("hasPositions", service("location", LocationManager.class).listener != null)
                 .put("takesSound", service("audio", AudioManager.class).isAskedFor)
                 .put("screenFlags", activity.getWindow().flags)

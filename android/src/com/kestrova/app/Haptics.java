@@ -9,7 +9,7 @@ import org.json.JSONObject;
 /** "native_haptics". A page may vibrate only after a touch; the phone may always. */
 final class Haptics implements Bridge.Methods {
     /** What leads somebody is felt while the battery saver is on, too, and from a pocket. */
-    private static final AudioAttributes GUIDANCE = new AudioAttributes.Builder().setUsage(AudioAttributes.USAGE_ALARM).build();
+    static final AudioAttributes GUIDANCE = new AudioAttributes.Builder().setUsage(AudioAttributes.USAGE_ALARM).build();
 
     private final Vibrator motor;
     private final Journey journey;
