@@ -88,6 +88,18 @@ test.each([
   later.close();
 });
 
+test("a conversation without room names the full phone, can still be read, and goes on when there is room", async () => {
+  const { databases, troubles, texts, close } = await start();
+  const full = { path: notes.path, schema: [...schema, "PRAGMA max_page_count = 10"] };
+  await databases.transact(full, [insert("short")]);
+  await expect(databases.transact(full, [insert("long".repeat(20_000))])).rejects.toThrow(StorageFullError);
+  expect(troubles).toEqual(["full"]);
+  expect(await texts()).toEqual(["short"]);
+  await databases.transact(full, [insert("again")]);
+  expect(await texts()).toEqual(["again", "short"]);
+  close();
+});
+
 test("settings and secrets without room name the full phone, and nobody needs room to read", async () => {
   writeFileSync(`${data}/shared_prefs`, "in the way of their folder");
   const { host, troubles, close } = await start();

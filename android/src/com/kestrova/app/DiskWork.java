@@ -41,7 +41,7 @@ abstract class DiskWork implements Bridge.Methods {
     }
 
     /** Files tell it in their words alone, and a database that can't even write beside itself, as a failing disk. */
-    private static boolean isFull(Exception problem) {
+    static boolean isFull(Exception problem) {
         return problem instanceof SQLiteFullException || problem instanceof SQLiteDiskIOException || String.valueOf(problem).contains("ENOSPC");
     }
 

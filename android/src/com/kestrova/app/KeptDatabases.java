@@ -73,7 +73,12 @@ final class KeptDatabases extends DiskWork {
         SQLiteDatabase database = OPEN.get(file);
         if (database != null) return database;
         if (mended(file).exists()) takeMended(file); // the phone ended the app just before
-        database = open(file, schema, PLAIN | SQLiteDatabase.ENABLE_WRITE_AHEAD_LOGGING);
+        try {
+            database = open(file, schema, PLAIN | SQLiteDatabase.ENABLE_WRITE_AHEAD_LOGGING);
+        } catch (SQLiteException e) {
+            if (!isFull(e)) throw e;
+            database = open(file, schema, PLAIN); // without room for a log it can still be read
+        }
         OPEN.put(file, database);
         return database;
     }
@@ -85,12 +90,13 @@ final class KeptDatabases extends DiskWork {
         try {
             database.execSQL("PRAGMA synchronous = FULL"); // some phones write later: an empty battery would take what was saved
             if (database.getVersion() == 0) {
+                boolean isDone = false;
                 database.beginTransaction();
                 try {
                     for (int i = 0; i < schema.length(); i++) database.execSQL(schema.getString(i));
-                    database.setTransactionSuccessful();
+                    isDone = true;
                 } finally {
-                    database.endTransaction();
+                    end(database, isDone);
                 }
             }
             database.setForeignKeyConstraintsEnabled(true);
@@ -103,7 +109,13 @@ final class KeptDatabases extends DiskWork {
 
     private static void close(File file) {
         SQLiteDatabase database = OPEN.remove(file);
-        if (database != null) database.close();
+        if (database == null) return;
+        try {
+            database.disableWriteAheadLogging(); // else a full phone couldn't open it again
+        } catch (SQLiteException e) {
+            // It has no room even now, or is damaged.
+        }
+        database.close();
     }
 
     private static void delete(File file) throws IOException {
@@ -113,6 +125,7 @@ final class KeptDatabases extends DiskWork {
 
     private static JSONArray run(SQLiteDatabase database, JSONArray statements) throws JSONException {
         JSONArray results = new JSONArray();
+        boolean isDone = false;
         database.beginTransactionNonExclusive();
         try {
             for (int i = 0; i < statements.length(); i++) {
@@ -123,11 +136,21 @@ final class KeptDatabases extends DiskWork {
                 results.put(new JSONObject().put("rows", reads ? read(database, sql, values) : new JSONArray())
                         .put("changes", reads ? 0 : change(database, sql, values)));
             }
-            database.setTransactionSuccessful();
+            isDone = true;
         } finally {
-            database.endTransaction();
+            end(database, isDone);
         }
         return results;
+    }
+
+    private static void end(SQLiteDatabase database, boolean isDone) {
+        if (isDone) database.setTransactionSuccessful();
+        try {
+            database.endTransaction();
+        } catch (SQLiteException e) {
+            // On a full phone SQLite has undone it already: what is told is why.
+            if (isDone) throw e;
+        }
     }
 
     private static int change(SQLiteDatabase database, String sql, JSONArray values) throws JSONException {
@@ -200,12 +223,13 @@ final class KeptDatabases extends DiskWork {
         SQLiteDatabase made = open(mending, schema, PLAIN); // without a log beside it, which a full phone might not write back
         try {
             made.setForeignKeyConstraintsEnabled(false); // a row may have lost the one that it belongs to
+            boolean isDone = false;
             made.beginTransaction();
             try {
                 copyReadable(file, made, schema);
-                made.setTransactionSuccessful();
+                isDone = true;
             } finally {
-                made.endTransaction();
+                end(made, isDone);
             }
         } finally {
             made.close();

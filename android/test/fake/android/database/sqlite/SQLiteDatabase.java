@@ -31,6 +31,7 @@ public final class SQLiteDatabase {
         });
     }
     public void execSQL(String sql) { SQLiteProgram.tried(() -> { try (var s = connection.createStatement()) { return s.execute(sql); } }); }
+    public void disableWriteAheadLogging() { look("PRAGMA journal_mode = TRUNCATE"); }
     public int getVersion() { return look("PRAGMA user_version"); }
     public void setForeignKeyConstraintsEnabled(boolean on) { execSQL("PRAGMA foreign_keys = " + on); }
     public SQLiteStatement compileStatement(String sql) { return new SQLiteStatement(connection, sql); }

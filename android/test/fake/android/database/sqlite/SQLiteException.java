@@ -7,6 +7,7 @@ public class SQLiteException extends android.database.SQLException {
     static SQLiteException of(java.sql.SQLException e) {
         return switch (e.getErrorCode() & 0xff) {
             case 11, 26 -> new SQLiteDatabaseCorruptException(e.getMessage());
+            case 10 -> new SQLiteDiskIOException(e.getMessage());
             case 13 -> new SQLiteFullException(e.getMessage());
             default -> new SQLiteException(e.getMessage());
         };

@@ -1,0 +1,2 @@
+package android.database.sqlite;
+public class SQLiteDiskIOException extends SQLiteException { public SQLiteDiskIOException(String m) { super(m); } }
