@@ -6,7 +6,16 @@ import { Track } from "./track.ts";
 import { turnTowards, walkOn } from "./walkers.ts";
 
 /** A line of the map, walked there (0) or back (1). */
-type Path = { readonly line: number; readonly way: 0 | 1; readonly kind: LineKind; readonly track: Track };
+type Path = {
+  readonly line: number;
+  readonly way: 0 | 1;
+  readonly kind: LineKind;
+  readonly track: Track;
+  /** The map has a pavement beside this street: nobody walks between its cars. */
+  readonly isForCars: boolean;
+};
+/** Such streets cost at least so much a metre. */
+const amongCars = 3;
 /** Lines shorter than this, in metres, are only a joint. */
 const joint = 3;
 /** Metres from the middle of a wide street to where its pavement ends. */
@@ -27,7 +36,8 @@ export class Paths {
     this.walkable = new Set(network.lines.flatMap(({ cost }, line) => (cost > 0 ? [line] : [])));
     this.all = network.lines.map(({ kind, points, cost }, line) => {
       const path = (way: 0 | 1): Path => {
-        return { line, way, kind, track: new Track(way ? points.toReversed() : points) };
+        const isForCars = kind === "street" && cost >= amongCars;
+        return { line, way, kind, isForCars, track: new Track(way ? points.toReversed() : points) };
       };
       const both = [path(0), path(1)] as const;
       for (const path of cost > 0 && points.length > 1 ? both : []) {
@@ -56,17 +66,20 @@ export class Paths {
     });
   }
 
-  /** A way close by that leads where the phone points: from the roadway to an alley that begins at the pavement. */
+  /**
+   * The nearest way close by that leads where the phone points: from the roadway to its pavement, or to an alley that begins
+   * there.
+   */
   beside(at: Point, facing: number) {
+    let nearest: { readonly path: Path; readonly metres: number; readonly away: number } | undefined;
     for (const path of this.all.flat()) {
-      const { track, kind } = path;
-      const { along, distance } = track.nearest(at);
+      const { track, kind, isForCars } = path;
+      if (isForCars || !this.walkable.has(path.line) || climbs.has(kind)) continue;
+      const { along, distance: away } = track.nearest(at);
       const leads = track.length - along > 5 && Math.abs(turn(track.heading(along, along + 10), facing)) < 40;
-      if (leads && distance < widestPavement && this.walkable.has(path.line) && !climbs.has(kind)) {
-        return { path, metres: along };
-      }
+      if (leads && away < (nearest?.away ?? widestPavement)) nearest = { path, metres: along, away };
     }
-    return undefined;
+    return nearest;
   }
 
   /** The nearest stairs, lift or bridge that begin on the ground, for who has been told of them and feels around. */
@@ -221,6 +234,16 @@ export class WalkerByWords {
     if (!next) this.walk.note("[turns back at a dead end]");
     this.junction = { at: metres, choices };
     [this.path, this.metres] = [next?.path ?? this.paths.back(this.path), 0];
+    this.leaveRoadway();
+  }
+
+  /** They hear the cars, and keep to the pavement. */
+  private leaveRoadway() {
+    const { track, isForCars } = this.path;
+    const paved = isForCars && this.paths.beside(track.at(this.metres), track.heading(this.metres, this.metres + 10));
+    if (!paved) return;
+    this.walk.note("[steps onto the pavement]");
+    [this.path, this.metres] = [paved.path, paved.metres];
   }
 
   /** Along whatever leads best where the phone points. */
@@ -259,12 +282,13 @@ export class WalkerByWords {
     this.hasWalked = true;
     [this.path, this.metres] = [best.path, best.metres];
     walk.note(`[sets out, ${best.off.toFixed(0)}° off]`);
+    this.leaveRoadway();
   }
 }
 
 /** Degrees off a wished turn. Nobody takes the roadway where a pavement leads the same way. */
 const worth = ({ path, angle }: Choice, size: number) =>
-  Math.abs(Math.abs(angle) - size) + (path.kind === "street" ? 25 : 0);
+  Math.abs(Math.abs(angle) - size) + (path.isForCars ? 50 : path.kind === "street" ? 25 : 0);
 
 /** The way that is meant by "left" or "slightly right". */
 function fitting(choices: readonly Choice[], { side, size }: Pick<Wish, "side" | "size">) {

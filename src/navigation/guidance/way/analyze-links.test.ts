@@ -139,6 +139,44 @@ test.each<{ what: string; links: Metres[][]; action?: StepAction; turns: string[
     turns: ["50: slightRight"],
   },
   {
+    what: "a fork to the left, right behind a corner to the right",
+    links: [
+      [
+        [0, 0],
+        [0, 50],
+      ],
+      [
+        [0, 50],
+        [12, 50],
+      ],
+      [
+        [12, 50],
+        [28, 70],
+      ],
+    ],
+    action: "slightLeft",
+    turns: ["50: turnRight", "62: turnLeft"],
+  },
+  {
+    what: "a step to the left and on",
+    links: [
+      [
+        [0, 0],
+        [0, 50],
+      ],
+      [
+        [0, 50],
+        [-9, 59],
+      ],
+      [
+        [-9, 59],
+        [-9, 100],
+      ],
+    ],
+    action: "slightLeft",
+    turns: [],
+  },
+  {
     what: "a kerb before the corner that the step names",
     links: [
       [

@@ -4,7 +4,7 @@ import { formWays, type Link } from "./link.ts";
 import { pointRoles, splitLink } from "./split-link.ts";
 import type { SubLink } from "./sub-link.ts";
 import { isTurn, sideOf, turnFromAngle, type LinkTurnDirection } from "./turn-direction.ts";
-import { WayLine, wideReach } from "./way-line.ts";
+import { WayLine } from "./way-line.ts";
 
 /** A bend this small is a choice between two ways only where the map says so. */
 const forkAngle = 15;
@@ -104,11 +104,11 @@ function turnsAfter(pieces: readonly PlacedPiece[], line: WayLine, steps: readon
 
 /**
  * Where a path forks, the map ends a step, and its action names the side of the branch. The branch must lead aside: a
- * step to the left and on is none.
+ * step to the left and on is none, unless one of the two is a corner, which is told by itself.
  */
 function forkAt(line: WayLine, point: number, { action }: Step): LinkTurnDirection {
   const side = sideOf(action);
-  const bends = [line.bendAt(point) * side, line.bendAt(point, wideReach) * side];
+  const bends = [line.bendAt(point) * side, line.bendBetweenCorners(point) * side];
   if (side === 0 || Math.min(...bends) < forkAngle) return "straight";
   if (Math.max(...bends) >= halfTurn) return action as LinkTurnDirection;
   return side < 0 ? "slightLeft" : "slightRight";

@@ -5,7 +5,7 @@ import { turnAngle } from "./turn-direction.ts";
 /** Metres before and after a place between which a walker notices a turn: corners are drawn in several short pieces. */
 const cornerReach = 8;
 /** And those that show where a way really leads. */
-export const wideReach = 30;
+const wideReach = 30;
 
 const metresPerDegree = 111_195;
 
@@ -56,13 +56,22 @@ export class WayLine {
   }
 
   /** How much the way changes its direction around a point, positive to the right. */
-  bendAt(point: number, reach = cornerReach) {
+  bendAt(point: number, reach = cornerReach, reachAhead = reach) {
     const [here, metres] = [this.points[point], this.along[point]];
     if (!here || metres === undefined) return 0;
     const before = this.pointBefore(point, metres - reach);
-    const after = this.pointAfter(point, metres + reach);
+    const after = this.pointAfter(point, metres + reachAhead);
     if (distanceTo(before, here) < 1 || distanceTo(here, after) < 1) return 0;
     return normalizeAngle(bearingTo(here, after) - bearingTo(before, here));
+  }
+
+  /** The same, seen from afar: but only as far as the corners before and after it. */
+  bendBetweenCorners(point: number) {
+    const here = this.along[point] ?? 0;
+    const away = this.corners().map((corner) => this.along[corner.point]! - here);
+    const reach = (side: -1 | 1) =>
+      Math.min(wideReach, ...away.map((metres) => metres * side).filter((metres) => metres >= cornerReach));
+    return this.bendAt(point, reach(-1), reach(1));
   }
 
   /** The directions that the way takes between two distances from its start. Very short legs have none of their own. */
