@@ -9,6 +9,7 @@ import { isSdkMap, type SdkMap } from "./map-sdk/map-fields.ts";
 import { parseCompassReading } from "./map-sdk/native-compass-reading.ts";
 import { emptyPoiPage, poiFromJson, poiPageSize, type PoiResult, type PoiSearchPage } from "./map-sdk/poi-result.ts";
 import { readRouteInfo, type RouteInfo } from "./map-sdk/route-info.ts";
+import { ownPlace } from "./own-place.ts";
 
 const channel = "amap_native";
 /** In milliseconds: whoever needs a map that has failed to start doesn't wait for it longer than for an answer. */
@@ -206,7 +207,7 @@ export class AmapNativeService {
   /** Ways on foot, the recommended one first; none when there is no way, or when one of them can't be read. */
   async calculateWalkingRoutes(request: WalkingRouteRequest): Promise<readonly RouteInfo[]> {
     const { destinationName, destination, origin, destPoiId, originPoiId } = request;
-    const { originName = "我的位置", isOriginCurrentLocation = false } = request;
+    const { originName = ownPlace, isOriginCurrentLocation = false } = request;
     const ids = `originPoiId=${printed(originPoiId)} destPoiId=${printed(destPoiId)}`;
     print("AmapNativeService: 调用 calculateWalkingRoutes");
     print(() => `AmapNativeService: 起点 ${coordinates(origin)} -> 终点 ${coordinates(destination)}`);

@@ -39,7 +39,7 @@ export function ProximityBanner({ alerts, next }: ProximityBannerProps) {
     <div className={styles["banner"]}>
       <Icon name="location" />
       <p>{proximityBannerText(alert.name, metres)}</p>
-      <Button aria-label="关闭靠近提醒" onPress={() => void end()}>
+      <Button className={styles["end"]!} aria-label="关闭靠近提醒" onPress={() => void end()}>
         <Icon name="close" />
       </Button>
     </div>

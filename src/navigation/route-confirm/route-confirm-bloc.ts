@@ -8,6 +8,7 @@ import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
 import { effectivePoint, type LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
+import { ownPlace } from "../../positioning/own-place.ts";
 import type { Journey } from "../guidance/journey/journey.ts";
 import { journeyFromRouteInfo } from "../guidance/journey/walking-journey.ts";
 import type { NavigationApiService } from "../places/navigation-api-service.ts";
@@ -37,7 +38,6 @@ const walksLimit = 10_000;
 const transitLimit = 8000;
 /** In metres: so far the user may have gone while the start counts as the same. */
 const sameStart = 50;
-export const ownPosition = "我的位置";
 
 const sentences = {
   tooFar: "目的地距离太远，无法规划步行路线",
@@ -176,7 +176,7 @@ export class RouteConfirmBloc extends Bloc<RouteConfirmEvent, RouteConfirmState>
     const here = await work.wait(this.neighbours.whereabouts.find(currentLocation));
     if (here) tell(isKnown ? "currentLocation" : "getOnceLocation", here);
     if (here) work.emit({ ...this.state, currentLocation: here });
-    return here && { name: ownPosition, city: here.city, citycode: here.citycode, at: effectivePoint(here) };
+    return here && { name: ownPlace, city: here.city, citycode: here.citycode, at: effectivePoint(here) };
   }
 
   private async planWalks(work: RouteWork) {
@@ -246,6 +246,6 @@ export class RouteConfirmBloc extends Bloc<RouteConfirmEvent, RouteConfirmState>
 
 /** Where the user stands now, as a place that stays there. */
 const placeHere = (here: LocationData): PoiResult => ({
-  ...{ id: "current_location", name: ownPosition, type: "", address: here.address ?? "" },
+  ...{ id: "current_location", name: ownPlace, type: "", address: here.address ?? "" },
   location: effectivePoint(here),
 });

@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import { Button } from "react-aria-components";
+import { ownPlace } from "../../positioning/own-place.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
@@ -10,7 +11,7 @@ import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
 import { routeDetailRoute, routePreviewRoute } from "../preview/preview-route.ts";
 import type { JourneyStart } from "../setting-out/journey-start.ts";
-import { ownPosition, RouteConfirmBloc, type RouteConfirmNeighbours } from "./route-confirm-bloc.ts";
+import { RouteConfirmBloc, type RouteConfirmNeighbours } from "./route-confirm-bloc.ts";
 import styles from "./route-confirm-page.module.css";
 import { endpointSearchRoute, type EndpointSearch, type WayWish } from "../page-routes/route-confirm-route.ts";
 import { shownRoutes, type RouteConfirmState } from "./route-confirm-state.ts";
@@ -44,7 +45,7 @@ export function RouteConfirmPage({ args, neighbours, journeys }: RouteConfirmPag
     if (!journey) return;
     const route = state.routes[state.selectedRouteIndex];
     if (travelMode === "walking") void ui.pages.open(routePreviewRoute, { route: route!, journey });
-    else void ui.pages.open(routeDetailRoute, { journey, startName: state.originPoi?.name ?? ownPosition });
+    else void ui.pages.open(routeDetailRoute, { journey, startName: state.originPoi?.name ?? ownPlace });
   };
   const retry = () => {
     setRetried(true);
@@ -132,7 +133,7 @@ function Endpoints({ state, bloc }: { state: RouteConfirmState; bloc: RouteConfi
   return (
     <div className={styles["endpoints"]}>
       <Button className={styles["endpoint"]!} onPress={() => void changeOrigin()}>
-        <span>起点</span> {originPoi?.name ?? ownPosition}
+        <span>起点</span> {originPoi?.name ?? ownPlace}
       </Button>
       <Button className={styles["endpoint"]!} onPress={() => void changeDestination()}>
         <span>终点</span> {destinationPoi.name}

@@ -1,9 +1,10 @@
 import type { RouteInfo } from "../../positioning/map-sdk/route-info.ts";
+import { turnNames } from "../../positioning/map-sdk/turn-names.ts";
 import { formatDurationText, formatRouteDistance } from "../../positioning/spoken-measures.ts";
 import { simplifyTransitName, stopsRidden, transitLineNames } from "./transit-line.ts";
 import type { BusSegment, TransitRoute, WalkingSegment } from "./transit-route.ts";
 
-const turns: readonly (string | undefined)[] = ["左转", "右转", "向左前方", "向右前方", "向左后方", "向右后方"];
+const turns: readonly (string | undefined)[] = Object.values(turnNames);
 const anHour = 3600_000;
 
 const turnsOf = ({ turnCount, steps }: RouteInfo) =>

@@ -21,15 +21,18 @@ export function spotAt(favorites: readonly FavoritePlace[], location: LocationDa
   return near.toSorted((one, other) => distanceTo(here, one) - distanceTo(here, other))[0];
 }
 
-type KeepSpotTileProps = {
+export type KeptSpots = {
+  /** Hears whenever the user may have moved. Returns the way to stop. */
+  onMove: (listener: () => void) => () => void;
+  data: NavigationDataService;
+  favorites: readonly FavoritePlace[];
+};
+
+type KeepSpotTileProps = KeptSpots & {
   /** Where the user is now, if that is known. */
   here: () => LocationData | undefined;
   /** Waits for that as long as anybody would. */
   find: () => Promise<LocationData | undefined>;
-  /** Hears whenever that may have changed. Returns the way to stop. */
-  onMove: (listener: () => void) => () => void;
-  data: NavigationDataService;
-  favorites: readonly FavoritePlace[];
 };
 
 /** Keeps the place where the user stands under a name of their own, or gives it up. */

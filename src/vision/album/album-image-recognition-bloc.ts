@@ -25,7 +25,7 @@ export class AlbumImageRecognitionBloc extends AskingBloc {
     this.conversation = new PhotoConversation(services.assistant, services.lookout.id, names.bloc);
   }
 
-  protected get isInterruptible() {
+  protected override get isInterruptible() {
     return this.state.type === "Idle";
   }
 

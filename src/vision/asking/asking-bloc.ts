@@ -62,7 +62,11 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
   }
 
   /** Whether a tap or a question may take the place of what is under way. */
-  protected abstract readonly isInterruptible: boolean;
+  protected get isInterruptible() {
+    const { type, isPageVisible } = this.state;
+    return isPageVisible && (type === "Idle" || type === "AiSpeaking");
+  }
+
   protected abstract tapped(): void | Promise<void>;
   /** A new question was understood. The user waits since they have said it; one that was spoken may still hold the page. */
   protected abstract asked(prompt: string, waitingSince?: number, signal?: AbortSignal): void | Promise<void>;

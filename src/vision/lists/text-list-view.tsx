@@ -37,6 +37,7 @@ export function TextListView({ args, close, kind, services }: TextListViewProps)
         <footer className={styles["filter"]}>
           <input
             type="checkbox"
+            className={styles["control"]}
             aria-label={translateKey("A00208")}
             checked={hideSymbols}
             onChange={(event) => bloc.add({ type: "HideSymbolsChanged", hideSymbols: event.target.checked })}
@@ -48,21 +49,26 @@ export function TextListView({ args, close, kind, services }: TextListViewProps)
         </footer>
       )}
       <header className={styles["bar"]}>
-        <Button aria-label={translateKey("A00019")} onPress={() => close()}>
+        <Button className={styles["tool"]!} aria-label={translateKey("A00019")} onPress={() => close()}>
           <Icon name="back" size={28} />
         </Button>
         <h1 tabIndex={-1}>{args.title}</h1>
         <Button
+          className={styles["tool"]!}
           aria-label={translateKey(isPlaying ? "A00050" : "A00051")}
           onPress={() => bloc.add({ type: "ReadingToggled" })}
         >
           <Icon name={isPlaying ? "stop" : "volume"} size={28} />
         </Button>
-        <Button aria-label={translateKey("A00052")} onPress={() => bloc.add({ type: "CopyRequested" })}>
+        <Button
+          className={styles["tool"]!}
+          aria-label={translateKey("A00052")}
+          onPress={() => bloc.add({ type: "CopyRequested" })}
+        >
           {image("copy")}
         </Button>
         {args.imagePath !== undefined && (
-          <Button aria-label="下载图片" onPress={() => bloc.add({ type: "SaveRequested" })}>
+          <Button className={styles["tool"]!} aria-label="下载图片" onPress={() => bloc.add({ type: "SaveRequested" })}>
             {image("download")}
           </Button>
         )}

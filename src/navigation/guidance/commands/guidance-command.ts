@@ -3,11 +3,10 @@ import type { LinkTurnDirection } from "../way/turn-direction.ts";
 import type { SegmentInfo, TransitPhase, WalkingPhase, WalkingStage } from "./engine-state.ts";
 import type { Maneuver } from "./maneuver.ts";
 
-/** What a planner knows of its leg. Metres, seconds and degrees; what isn't there is as it was. */
-type LegReport = {
+/** How far a walk has come. Metres, seconds and degrees; what nobody knows stays as it was. */
+type WalkReport = {
   readonly segment: SegmentInfo;
   readonly phase: WalkingPhase;
-  readonly transitPhase: TransitPhase;
   readonly paused: boolean;
   readonly dev: number | undefined;
   readonly stepIndex: number;
@@ -17,9 +16,6 @@ type LegReport = {
   readonly headingOk: boolean;
   readonly calibrating: boolean;
   readonly arrived: boolean;
-  readonly remainingStops: number | undefined;
-  readonly distanceToStation: number;
-  readonly nextStopName: string | undefined;
   readonly routeRemain: number | undefined;
   readonly segRemain: number | undefined;
   readonly routeRemainTime: number | undefined;
@@ -27,6 +23,14 @@ type LegReport = {
   readonly roadName: string | undefined;
   readonly maneuver: Maneuver | undefined;
   readonly lastSubLinkId: number | undefined;
+};
+/** How far a ride has come. */
+type RideReport = {
+  readonly segment: SegmentInfo;
+  readonly transitPhase: TransitPhase;
+  readonly remainingStops: number | undefined;
+  readonly distanceToStation: number;
+  readonly nextStopName: string | undefined;
 };
 
 type Nothing = Readonly<Record<never, never>>;
@@ -47,7 +51,7 @@ type Line = { readonly lineName: string };
 
 /** What each kind of command tells. */
 export type GuidanceDetails = {
-  readonly stateUpdated: Partial<LegReport>;
+  readonly stateUpdated: WalkReport | RideReport;
   readonly stepChanged: { readonly step: number; readonly stepText: string };
   readonly wayAwaited: Nothing;
   readonly calibrationStart: SettingOut;
@@ -93,7 +97,11 @@ export type GuidanceDetails = {
 
 export type GuidanceType = keyof GuidanceDetails;
 
-type DetailName = { [Type in GuidanceType]: keyof GuidanceDetails[Type] }[GuidanceType];
+type NameIn<Details> = Details extends unknown ? keyof Details : never;
+/** These details, and none of other kinds. */
+type Only<Details> = Details extends unknown
+  ? Details & { readonly [Other in Exclude<NameIn<GuidanceDetails[GuidanceType]>, keyof Details>]?: undefined }
+  : never;
 
 /** Where and when any command was given. */
 type Stamp = {
@@ -106,8 +114,7 @@ type Stamp = {
 
 /** A command of one of these kinds: with all that belongs to it, and nothing else. */
 export type CommandOf<Type extends GuidanceType> = {
-  [Each in Type]: { readonly type: Each } & Stamp &
-    GuidanceDetails[Each] & { readonly [Other in Exclude<DetailName, keyof GuidanceDetails[Each]>]?: undefined };
+  [Each in Type]: { readonly type: Each } & Stamp & Only<GuidanceDetails[Each]>;
 }[Type];
 
 /** One thing that the guidance has to tell. */

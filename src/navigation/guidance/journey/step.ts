@@ -1,5 +1,6 @@
 import { printedReal } from "../../../core/printed-form.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import { turnNames } from "../../../positioning/map-sdk/turn-names.ts";
 import type { Link } from "../way/link.ts";
 
 /** What one does at a step's end. */
@@ -48,12 +49,7 @@ export const printStep = ({ action, distance, instruction }: Step) =>
   `Step(StepAction.${action}, ${printedReal(distance)}m, "${instruction}")`;
 
 const actions: ReadonlyMap<string, StepAction> = new Map([
-  ["左转", "turnLeft"],
-  ["右转", "turnRight"],
-  ["向左前方", "slightLeft"],
-  ["向右前方", "slightRight"],
-  ["向左后方", "sharpLeft"],
-  ["向右后方", "sharpRight"],
+  ...Object.entries(turnNames).map(([turn, name]): [string, StepAction] => [name, turn as keyof typeof turnNames]),
   ["掉头", "uturn"],
   ["到达", "arrive"],
   ["到达目的地", "arrive"],

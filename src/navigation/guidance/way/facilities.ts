@@ -22,8 +22,10 @@ const groundChanges: Readonly<Record<number, GroundChange>> = {
   ...Object.fromEntries([32, 33, 36, 37, 38, 42, 44, 45, 46].map((code) => [code, { next: "unknown" }])),
 };
 
-const facilityNames: Readonly<Partial<Record<StepFacility, string>>> = {
+export const facilityNames: Readonly<Partial<Record<StepFacility, string>>> = {
   crosswalk: "人行横道",
+  overpass: "过街天桥",
+  underpass: "地下通道",
   stairs: "阶梯",
   escalator: "扶梯",
   elevator: "电梯",
@@ -65,9 +67,8 @@ export function annotateLinks(steps: readonly Step[], facilities: readonly (Step
 }
 
 function nameOn(facility: StepFacility | undefined, road: string | undefined) {
-  if (facility === "overpass") return "过街天桥";
-  if (facility === "underpass") return "地下通道";
-  return isNamed(road) || !facility ? road : (facilityNames[facility] ?? road);
+  const hasOwnName = facility === "overpass" || facility === "underpass" || !isNamed(road);
+  return (hasOwnName && facility && facilityNames[facility]) || road;
 }
 
 function changeOfGround(from: StepFacility | undefined, to: StepFacility | undefined): LinkFacilityAction | undefined {

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { ownPlace } from "../../../positioning/own-place.ts";
 import { formatDurationText, formatRouteDistance } from "../../../positioning/spoken-measures.ts";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
 import { PillButton } from "../../../ui/pieces/pill-button.tsx";
@@ -47,7 +48,7 @@ export function JourneyOverviewPage({ args: { bloc }, close, services }: Overvie
           <Summary path={journey.path} />
           <SegmentList
             journey={journey}
-            startName="我的位置"
+            startName={ownPlace}
             current={index}
             chosenLines={chosenLines}
             onLineChosen={(segmentIndex, lineIndex) => bloc.add({ type: "BusLineSelected", segmentIndex, lineIndex })}

@@ -1,3 +1,4 @@
+import { ownPlace } from "../../../positioning/own-place.ts";
 import { formatDistance } from "../../../positioning/spoken-measures.ts";
 import { isRide } from "../../preview/ride/ride-lines.ts";
 import { walkTexts } from "../../preview/ride/segment-list.tsx";
@@ -27,7 +28,7 @@ export function PresentSegment({ bloc }: { bloc: JourneyBloc }) {
       </div>
     );
   }
-  const { title, detail } = walkTexts(journey, index, "我的位置", true);
+  const { title, detail } = walkTexts(journey, index, ownPlace, true);
   const instructions = steps.flatMap(({ instruction }) => (instruction ? [instruction] : []));
   return (
     <div className={styles["present"]}>

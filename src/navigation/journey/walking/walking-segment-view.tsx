@@ -1,23 +1,19 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
-import { Button, Group } from "react-aria-components";
+import { Group } from "react-aria-components";
 import type { ConfigManager } from "../../../core/configuration/config-manager.ts";
 import { print } from "../../../core/print.ts";
 import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
-import { appRouteTarget } from "../../../core/routes/app-route-target.ts";
 import type { ShortcutRegistry } from "../../../core/shortcuts/shortcut-registry.ts";
 import type { CompassService } from "../../../positioning/compass-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
-import { Icon } from "../../../ui/icons/icon.tsx";
+import { MapButton, OwnPlaceButton } from "../../../ui/map/map-button.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
 import type { PlacesAlongTheWay } from "../../places/along-the-way/places-along-the-way.ts";
 import type { NavigationDataService } from "../../places/navigation-data-service.ts";
-import { HeadingTile } from "../../tiles/heading-tile.tsx";
-import { KeepSpotTile } from "../../tiles/keep-spot-tile.tsx";
-import { PlacesTile } from "../../tiles/places-tile.tsx";
-import { SettingsTile } from "../../tiles/settings-tile.tsx";
 import { ToolTile } from "../../tiles/tool-tile.tsx";
 import { useFavorites } from "../../favorites/use-favorites.ts";
+import { WayTiles } from "../../tiles/way-tiles.tsx";
 import { DebugPanelPlace } from "../debug/debug-panel-place.tsx";
 import type { JourneyBloc, JourneyServices } from "../journey-bloc.ts";
 import { legKey, segmentIndexOf } from "../journey-state.ts";
@@ -42,8 +38,6 @@ export type WalkingServices = WalkAnswersServices & {
   readonly routes: AppRouteService;
   readonly shortcuts: ShortcutRegistry;
 };
-
-const trafficLights = appRouteTarget(["recognition", "trafficLightDetection"]);
 
 type WalkingSegmentViewProps = { bloc: JourneyBloc; engine: NavigationEngine; services: WalkingServices };
 
@@ -85,21 +79,13 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
       <div className={styles["mapPlace"]}>
         <Group ref={map} aria-label="导航地图" className={styles["map"]!} />
         <div className={styles["overlay"]}>
-          {!arrived && (
-            <Button className={styles["round"]!} aria-label="重新规划路线" onPress={() => void guide.findRoute()}>
-              <Icon name="refresh" />
-            </Button>
-          )}
-          <Button
-            className={styles["round"]!}
-            aria-label="我的位置"
+          {!arrived && <MapButton icon="refresh" label="重新规划路线" onPress={() => void guide.findRoute()} />}
+          <OwnPlaceButton
             onPress={() => {
               void guide.lookAtUser();
               void answers.tellPlace(platform.screenReader.isOn);
             }}
-          >
-            <Icon name="location" />
-          </Button>
+          />
         </div>
       </div>
       {hasDebugPanel && <DebugPanelPlace bloc={bloc} engine={engine} />}
@@ -138,22 +124,7 @@ function WalkTools({ bloc, services }: { bloc: JourneyBloc; services: WalkingSer
         spokenLabel="全览路线"
         onPress={() => void pages.open(journeyOverviewRoute, { bloc })}
       />
-      <HeadingTile compass={services.compass} />
-      <PlacesTile config={services.config} />
-      <KeepSpotTile
-        here={() => provider.here}
-        find={() => services.here.getOnceLocation()}
-        onMove={moves}
-        data={data}
-        favorites={favorites}
-      />
-      <ToolTile
-        icon="traffic-light"
-        label="红绿灯"
-        spokenLabel="人行红绿灯"
-        onPress={() => services.routes.validateAndDispatch(trafficLights)}
-      />
-      <SettingsTile />
+      <WayTiles services={services} onMove={moves} data={data} favorites={favorites} />
     </div>
   );
 }

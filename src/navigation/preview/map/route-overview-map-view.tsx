@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { print } from "../../../core/print.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import { ownPlace } from "../../../positioning/own-place.ts";
 import type { Segment } from "../../guidance/journey/journey.ts";
 import { lineText } from "../../routes/transit-line.ts";
 import { isRide } from "../ride/ride-lines.ts";
@@ -24,7 +25,7 @@ type RouteOverviewMapViewProps = {
 
 /** A journey's way on a map, with the user on it. */
 export function RouteOverviewMapView(props: RouteOverviewMapViewProps) {
-  const { services, legs, startTitle = "我的位置", endTitle, onPlaceAsked } = props;
+  const { services, legs, startTitle = ownPlace, endTitle, onPlaceAsked } = props;
   const { currentPosition, heading = 0, zoom = 18 } = props;
   const { latitude, longitude } = currentPosition ?? {};
   const [viewId, setViewId] = useState<number>();

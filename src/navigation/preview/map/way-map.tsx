@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { Button } from "react-aria-components";
-import { Icon } from "../../../ui/icons/icon.tsx";
+import { OwnPlaceButton } from "../../../ui/map/map-button.tsx";
 import type { NativeMapOperations } from "../../../ui/map/native-map-operations.ts";
 import { NativeMapView } from "../../../ui/map/native-map-view.tsx";
 import { drawWay, fitToWay } from "./draw-way.ts";
@@ -46,9 +45,9 @@ export function WayMap(props: WayMapProps) {
           setViewId(id);
         }}
       />
-      <Button className={styles["place"]!} aria-label="我的位置" onPress={showAll}>
-        <Icon name="location" />
-      </Button>
+      <div className={styles["place"]}>
+        <OwnPlaceButton onPress={showAll} />
+      </div>
     </div>
   );
 }

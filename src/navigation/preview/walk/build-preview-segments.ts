@@ -1,23 +1,15 @@
 import { compassName } from "../../../positioning/compass-name.ts";
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import { turnNames } from "../../../positioning/map-sdk/turn-names.ts";
 import type { DestinationSide } from "../../guidance/journey/journey.ts";
 import type { StepFacility } from "../../guidance/journey/step.ts";
 import { isNamed } from "../../guidance/way/link.ts";
 import { subLinksLength, type SubLink } from "../../guidance/way/sub-link.ts";
-import { isTurn, sideOf, type LinkTurnDirection } from "../../guidance/way/turn-direction.ts";
+import { isTurn, sideOf } from "../../guidance/way/turn-direction.ts";
 import type { PreviewSegment } from "./preview-segment.ts";
 
 type Stretch = readonly [SubLink, ...SubLink[]];
-
-const turnWords: Readonly<Partial<Record<LinkTurnDirection, string>>> = {
-  slightLeft: "向左前方",
-  slightRight: "向右前方",
-  turnLeft: "左转",
-  turnRight: "右转",
-  sharpLeft: "向左后方",
-  sharpRight: "向右后方",
-};
 
 /** Bridges and tunnels: one follows them, whatever way they bend. */
 const passages = [
@@ -46,7 +38,7 @@ export function buildPreviewSegments(links: readonly SubLink[], destination: Lat
     const destinationSide = next ? "unknown" : sideOfDestination(stretch, destination);
     const sentence = [
       movement(stretch, directionWord, distance),
-      endTurn && turnWords[endTurn],
+      endTurn && turnNames[endTurn],
       transitionText,
       destinationSide !== "unknown" && `目的地在道路${destinationSide === "left" ? "左" : "右"}侧`,
     ];

@@ -1,7 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
-import { Button } from "react-aria-components";
-import { Icon } from "../../../ui/icons/icon.tsx";
 import { useShown } from "../../../ui/behaviours/use-shown.ts";
+import { OwnPlaceButton } from "../../../ui/map/map-button.tsx";
 import { NativeMapView } from "../../../ui/map/native-map-view.tsx";
 import { describePlace } from "../describe-place.ts";
 import type { PositionComparison } from "./position-comparison.ts";
@@ -18,9 +17,9 @@ export function TravelMap({ bloc, comparison }: TravelMapProps) {
     <div className={styles["place"]}>
       {hasLocation && <MapOfSurroundings bloc={bloc} comparison={comparison} />}
       <p className={hasLocation ? styles["card"] : styles["cover"]}>{place}</p>
-      <Button className={styles["reset"]!} aria-label="我的位置" onPress={() => bloc.add({ type: "TravelPlaceAsked" })}>
-        <Icon name="location" />
-      </Button>
+      <div className={styles["reset"]}>
+        <OwnPlaceButton onPress={() => bloc.add({ type: "TravelPlaceAsked" })} />
+      </div>
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import type { SimulatedPhone } from "../simulated-phone.ts";
+import { LabelledChoice } from "./labelled-choice.tsx";
 import { TableControls } from "./table-controls.tsx";
 import { useWatched } from "./use-watched.ts";
 
@@ -20,19 +21,12 @@ export function CameraControls({ phone }: { phone: SimulatedPhone }) {
   useEffect(() => void (phone.cameraFilm = "photos"), [phone]);
   return (
     <div>
-      <label>
-        后置摄像头看到{" "}
-        <select
-          value={film}
-          onChange={(event) => (phone.cameraFilm = event.target.value as SimulatedPhone["cameraFilm"])}
-        >
-          {Object.entries(films).map(([film, name]) => (
-            <option key={film} value={film}>
-              {name}
-            </option>
-          ))}
-        </select>
-      </label>
+      <LabelledChoice
+        label="后置摄像头看到"
+        names={films}
+        value={film}
+        onChoose={(film) => (phone.cameraFilm = film)}
+      />
       <button onClick={() => phone.unplugCamera()}>拔掉摄像头两秒</button>
       {film === "table" && <TableControls phone={phone} />}
     </div>

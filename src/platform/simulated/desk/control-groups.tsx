@@ -3,6 +3,7 @@ import type { PermissionStatus, PermissionType } from "../../phone/permissions.t
 import type { SpeechEngineBehaviour } from "../phone-options.ts";
 import type { Noticed, SimulatedPhone } from "../simulated-phone.ts";
 import { CameraControls } from "./camera-controls.tsx";
+import { LabelledChoice } from "./labelled-choice.tsx";
 import { LiftControls } from "./lift-controls.tsx";
 import { LinkControls } from "./link-controls.tsx";
 import { LoginControls } from "./login-controls.tsx";
@@ -227,22 +228,16 @@ function lineOf(one: Noticed) {
 }
 
 function Behaviours({ phone }: ControlsProps) {
+  const speechEngine = useWatched(() => phone.speechEngine);
   return (
     <>
       <div>
-        <label>
-          语音引擎{" "}
-          <select
-            defaultValue={phone.speechEngine}
-            onChange={(event) => (phone.speechEngine = event.target.value as SpeechEngineBehaviour)}
-          >
-            {Object.entries(engineBehaviours).map(([behaviour, name]) => (
-              <option key={behaviour} value={behaviour}>
-                {name}
-              </option>
-            ))}
-          </select>
-        </label>
+        <LabelledChoice
+          label="语音引擎"
+          names={engineBehaviours}
+          value={speechEngine}
+          onChoose={(behaviour) => (phone.speechEngine = behaviour)}
+        />
       </div>
       <LoginControls phone={phone} />
     </>

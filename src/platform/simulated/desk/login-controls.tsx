@@ -1,5 +1,7 @@
 import type { LoginSdkBehaviour } from "../simulated-login-sdk.ts";
 import type { SimulatedPhone } from "../simulated-phone.ts";
+import { LabelledChoice } from "./labelled-choice.tsx";
+import { useWatched } from "./use-watched.ts";
 
 const behaviours: Record<LoginSdkBehaviour, string> = {
   success: "确认登录",
@@ -12,21 +14,15 @@ const behaviours: Record<LoginSdkBehaviour, string> = {
 };
 
 export function LoginControls({ phone }: { phone: SimulatedPhone }) {
+  const loginSdk = useWatched(() => phone.loginSdk);
   return (
     <div>
-      <label>
-        本机号码一键登录{" "}
-        <select
-          defaultValue={phone.loginSdk}
-          onChange={(event) => (phone.loginSdk = event.target.value as LoginSdkBehaviour)}
-        >
-          {Object.entries(behaviours).map(([behaviour, name]) => (
-            <option key={behaviour} value={behaviour}>
-              {name}
-            </option>
-          ))}
-        </select>
-      </label>
+      <LabelledChoice
+        label="本机号码一键登录"
+        names={behaviours}
+        value={loginSdk}
+        onChoose={(behaviour) => (phone.loginSdk = behaviour)}
+      />
     </div>
   );
 }

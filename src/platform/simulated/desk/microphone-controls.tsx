@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { SimulatedPhone } from "../simulated-phone.ts";
+import { LabelledChoice } from "./labelled-choice.tsx";
 import { useWatched } from "./use-watched.ts";
 
 const sounds = { desk: "这台电脑的麦克风", speech: "两句录好的话", silence: "安静" };
@@ -11,16 +12,7 @@ export function MicrophoneControls({ phone }: { phone: SimulatedPhone }) {
   return (
     <div>
       <output>{isOn ? "正在录音" : "麦克风已关"}</output>
-      <label>
-        听到的声音{" "}
-        <select defaultValue="desk" onChange={(event) => phone.setMicrophoneSound(event.target.value)}>
-          {Object.entries(sounds).map(([sound, name]) => (
-            <option key={sound} value={sound}>
-              {name}
-            </option>
-          ))}
-        </select>
-      </label>
+      <LabelledChoice label="听到的声音" names={sounds} onChoose={phone.setMicrophoneSound} />
       <label>
         声音文件{" "}
         <input

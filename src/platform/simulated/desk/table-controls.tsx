@@ -4,6 +4,7 @@ import type { TableSheet } from "../camera/sheet-on-table.ts";
 import type { DocumentTools } from "../desk-tools.ts";
 import type { SimulatedPhone } from "../simulated-phone.ts";
 import styles from "./desk.module.css";
+import { LabelledChoice } from "./labelled-choice.tsx";
 import { useWatched } from "./use-watched.ts";
 
 const sheets: Readonly<Record<TableSheet, string>> = { letter: "一封信", card: "一张卡片" };
@@ -28,19 +29,12 @@ export function TableControls({ phone }: { phone: SimulatedPhone }) {
   const view = JSON.parse(useWatched(() => JSON.stringify(phone.tableView))) as SimulatedPhone["tableView"];
   return (
     <>
-      <label>
-        桌上放着{" "}
-        <select
-          value={view.sheet}
-          onChange={(event) => phone.holdOverTable({ sheet: event.target.value as TableSheet })}
-        >
-          {Object.entries(sheets).map(([sheet, name]) => (
-            <option key={sheet} value={sheet}>
-              {name}
-            </option>
-          ))}
-        </select>
-      </label>
+      <LabelledChoice
+        label="桌上放着"
+        names={sheets}
+        value={view.sheet}
+        onChoose={(sheet) => phone.holdOverTable({ sheet })}
+      />
       {sliders.map(({ name, label, unit, ...range }) => (
         <label key={name}>
           {label} {Math.round(view[name])} {unit}{" "}

@@ -24,7 +24,7 @@ export class AutoExploreBloc extends AskingBloc implements ExploreAgentDelegate 
     super(services, surroundings, { bloc: "AutoExploreBloc", page: "auto_explore_screen" });
   }
 
-  protected get isInterruptible() {
+  protected override get isInterruptible() {
     const { type, isPageVisible } = this.state;
     return isPageVisible && (type === "Idle" || type === "Exploring");
   }

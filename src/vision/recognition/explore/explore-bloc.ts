@@ -3,19 +3,12 @@ import type { AgentMessage } from "../../../conversations/messages/agent-message
 import { makeDeviceException, makeServiceException, type AppException } from "../../../core/app-exception.ts";
 import { translateKey } from "../../../core/language/translations.ts";
 import { whileShown } from "../../../core/shown.ts";
-import type { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
-import type { CameraService } from "../../camera/camera-service.ts";
 import { PhotoCaptureConfig } from "../../camera/photo-options.ts";
-import type { LookoutAgent, LookoutAgentDelegate } from "../../lookout/lookout-agent.ts";
+import type { LookoutAgentDelegate } from "../../lookout/lookout-agent.ts";
 import { PhotoConversation } from "../../asking/photo-conversation.ts";
 import { PhotoTaker } from "../../asking/photo-taker.ts";
-import { AskingBloc, type AskingServices, type AskingSurroundings } from "../../asking/asking-bloc.ts";
-
-export type ExploreServices = AskingServices & {
-  readonly camera: CameraService;
-  readonly lookout: LookoutAgent;
-  readonly sounds: SoundPlayer;
-};
+import { AskingBloc, type AskingSurroundings } from "../../asking/asking-bloc.ts";
+import type { PhotoServices } from "../photo-services.ts";
 
 const names = { bloc: "ExploreBloc", page: "explore_screen" };
 
@@ -28,7 +21,7 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
   private stopFollowingReply = () => {};
 
   constructor(
-    private readonly services: ExploreServices,
+    private readonly services: PhotoServices,
     surroundings: AskingSurroundings,
   ) {
     super(services, surroundings, names);
@@ -37,11 +30,6 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
     this.photoTaker = new PhotoTaker({ camera, sounds, files: surroundings.platform.files }, names.bloc, () =>
       PhotoCaptureConfig.getTakePictureOptions(),
     );
-  }
-
-  protected get isInterruptible() {
-    const { type, isPageVisible } = this.state;
-    return isPageVisible && (type === "Idle" || type === "AiSpeaking");
   }
 
   /** For the answer to this page's photo, and to no earlier one. */

@@ -4,15 +4,13 @@ import type { AppException } from "../../../core/app-exception.ts";
 import { translateKey, type TextKey } from "../../../core/language/translations.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
+import { pause } from "../../../platform/waiting/pause.ts";
 import { AskingBloc, type AskingSurroundings } from "../../asking/asking-bloc.ts";
 import type { AskingEvent, AskingPhase, AskingState } from "../../asking/asking-state.ts";
 import { PhotoConversation } from "../../asking/photo-conversation.ts";
 import { PhotoTaker } from "../../asking/photo-taker.ts";
-import { delay } from "../../camera/delay.ts";
 import type { LookoutAgentDelegate } from "../../lookout/lookout-agent.ts";
-import type { ExploreServices } from "../explore/explore-bloc.ts";
-
-export type ImageRecognitionServices = ExploreServices;
+import type { PhotoServices } from "../photo-services.ts";
 
 /** Milliseconds in which the tab opens its question for the camera. */
 const timeToAsk = 500;
@@ -35,18 +33,13 @@ export class ImageRecognitionBloc extends AskingBloc implements LookoutAgentDele
   private leaveLookout = () => {};
 
   constructor(
-    private readonly services: ImageRecognitionServices,
+    private readonly services: PhotoServices,
     surroundings: AskingSurroundings,
   ) {
     super(services, surroundings, names);
     const { camera, sounds, assistant, lookout } = services;
     this.photo = new PhotoConversation(assistant, lookout.id, names.bloc);
     this.photoTaker = new PhotoTaker({ camera, sounds, files: surroundings.platform.files }, names.bloc);
-  }
-
-  protected get isInterruptible() {
-    const { type, isPageVisible } = this.state;
-    return isPageVisible && (type === "Idle" || type === "AiSpeaking");
   }
 
   /** For the answer to this page's photo, and to no earlier one. */
@@ -109,7 +102,7 @@ export class ImageRecognitionBloc extends AskingBloc implements LookoutAgentDele
     const isForbidden = async () =>
       (await this.surroundings.platform.permissions.status("camera").catch(() => "denied")) !== "granted";
     if (!(await isForbidden())) return false;
-    await delay(timeToAsk);
+    await pause(timeToAsk);
     return this.isInterruptible && isForbidden();
   }
 

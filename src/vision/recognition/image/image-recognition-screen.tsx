@@ -12,8 +12,9 @@ import { AdvancedCameraPreview } from "../../camera/preview/advanced-camera-prev
 import { useCamera } from "../../camera/preview/use-camera.ts";
 import { useLateCameraNotice } from "../../camera/preview/use-late-camera-notice.ts";
 import { useWayBack } from "../../camera/preview/use-way-back.ts";
+import type { PhotoServices } from "../photo-services.ts";
 import { FollowUpPanel } from "./follow-up-panel.tsx";
-import { ImageRecognitionBloc, type ImageRecognitionServices } from "./image-recognition-bloc.ts";
+import { ImageRecognitionBloc } from "./image-recognition-bloc.ts";
 import styles from "./image-recognition-screen.module.css";
 import type { AskingPhase } from "../../asking/asking-state.ts";
 import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
@@ -26,7 +27,7 @@ import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 const waiting: readonly AskingPhase["type"][] = ["Capturing", "Recording", "Recognizing", "Interpreting"];
 
 /** The whole picture is one button: a tap tells what is on it, holding it takes a question along. */
-export function ImageRecognitionScreen({ tab, services }: TabPageProps & { services: ImageRecognitionServices }) {
+export function ImageRecognitionScreen({ tab, services }: TabPageProps & { services: PhotoServices }) {
   const { pages, announcer, platform } = useUi();
   const { camera } = services;
   useCamera(camera);
