@@ -100,15 +100,16 @@ test("a conversation without room names the full phone, can still be read, and g
   close();
 });
 
-test("settings and secrets without room name the full phone, and nobody needs room to read", async () => {
-  writeFileSync(`${data}/shared_prefs`, "in the way of their folder");
-  const { host, troubles, close } = await start();
+test("settings, secrets and conversations without room name the full phone, and nobody needs room to read", async () => {
+  for (const folder of ["shared_prefs", "files"]) writeFileSync(`${data}/${folder}`, "in the way of that folder");
+  const { databases, host, troubles, close } = await start();
   const tell = (trouble: string) => void troubles.push(trouble);
   const [preferences, secrets] = [await openAndroidPreferences(host, tell), androidSecureStore(host, tell)];
   expect(await secrets.read("access_token")).toBeUndefined();
   await expect(preferences.set("speed", 1.5)).rejects.toThrow(StorageFullError);
   await expect(secrets.write("access_token", "Bearer 钥匙")).rejects.toThrow(StorageFullError);
-  expect(troubles).toEqual(["full", "full"]);
+  await expect(databases.transact(notes, [insert("a")])).rejects.toThrow(StorageFullError);
+  expect(troubles).toEqual(["full", "full", "full"]);
   close();
 });
 

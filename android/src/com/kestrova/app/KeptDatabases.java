@@ -83,8 +83,8 @@ final class KeptDatabases extends DiskWork {
         return database;
     }
 
-    private static SQLiteDatabase open(File file, JSONArray schema, int ways) throws JSONException {
-        file.getParentFile().mkdirs();
+    private static SQLiteDatabase open(File file, JSONArray schema, int ways) throws IOException, JSONException {
+        KeptFiles.makeFolderOf(file);
         SQLiteDatabase database = SQLiteDatabase.openDatabase(file.getPath(), null, ways | SQLiteDatabase.CREATE_IF_NECESSARY, LEAVE_IT);
         boolean isReady = false;
         try {

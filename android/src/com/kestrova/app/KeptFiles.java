@@ -59,7 +59,7 @@ final class KeptFiles extends DiskWork {
 
     /** Whoever reads it finds the old content or the new, whenever the phone ends the app or its battery. */
     private static void write(File file, byte[] content) throws IOException {
-        file.getParentFile().mkdirs();
+        makeFolderOf(file);
         File whole = new File(file + UNFINISHED);
         try {
             FileOutputStream out = new FileOutputStream(whole);
@@ -73,6 +73,12 @@ final class KeptFiles extends DiskWork {
         } finally {
             whole.delete();
         }
+    }
+
+    /** Java doesn't say why it couldn't: nearly always there is no room. */
+    static void makeFolderOf(File file) throws IOException {
+        File folder = file.getParentFile();
+        if (!folder.mkdirs() && !folder.isDirectory()) throw new IOException("ENOSPC: no room for " + folder.getName());
     }
 
     /** A file, or a folder with all that is in it. */
