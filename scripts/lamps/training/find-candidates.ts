@@ -1,5 +1,5 @@
 // Pictures come in: width, height, pixels. The candidates of the app's own search go out, each with what the tiny network sees.
-import { isCross } from "../../../src/vision/traffic-lights/finder/engine/cross-shape.ts";
+import { isGreenSign } from "../../../src/vision/traffic-lights/finder/engine/green-sign.ts";
 import { findCandidates } from "../../../src/vision/traffic-lights/finder/engine/lamp-candidates.ts";
 import { cropAround } from "../../../src/vision/traffic-lights/finder/engine/lamp-crop.ts";
 import { cropSide } from "../../../src/vision/traffic-lights/finder/engine/lamp-engine.ts";
@@ -30,7 +30,7 @@ for (let head; (head = (await input.next(8)).value);) {
   if (!pixels) break;
   const picture = { rgba: new Uint8Array(pixels), width, height };
   const found = findCandidates(picture).filter(
-    (candidate) => candidate.label !== green || !isCross(picture, candidate),
+    (candidate) => candidate.label !== green || !isGreenSign(picture, candidate),
   );
   const count = Buffer.alloc(4);
   count.writeUInt32LE(found.length);

@@ -1,7 +1,7 @@
 import { clamp, distanceOfCentres, largestSide, overlap, overlapOfSmaller } from "../boxes.ts";
 import { checkPicture, type Picture } from "../picture.ts";
 import { green, red, type LightLabel, type TrafficLight } from "../traffic-light.ts";
-import { isCross } from "./cross-shape.ts";
+import { isGreenSign } from "./green-sign.ts";
 import { findCandidates, type LampCandidate } from "./lamp-candidates.ts";
 import { cropAround, type View } from "./lamp-crop.ts";
 import type { LampJudge } from "./lamp-network.ts";
@@ -86,7 +86,9 @@ export class LampEngine {
 /** The likeliest first. */
 async function findSuspects(network: LampJudge, picture: Picture, look: Look): Promise<Suspect[]> {
   const { glance, more } = views[look];
-  const candidates = findCandidates(picture).filter(({ label, ...box }) => label !== green || !isCross(picture, box));
+  const candidates = findCandidates(picture).filter(
+    ({ label, ...box }) => label !== green || !isGreenSign(picture, box),
+  );
   const glances = await judge(network, cropSide, picture, candidates, [glance]);
   const isLikely = (_: unknown, place: number) => glances[place]! > hopeless;
   const likely = candidates.filter(isLikely);
