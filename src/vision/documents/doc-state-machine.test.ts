@@ -31,6 +31,7 @@ async function startScanner() {
     isStill: true,
     hasCamera: true,
     hasFinder: true,
+    isFull: false,
   };
   const files = new Set<string>();
   const sounds = new Set<string>();
@@ -104,6 +105,7 @@ async function startScanner() {
       files: { temporaryDirectory: "/temporary", delete: async (path) => void files.delete(path) },
       photos: {
         moveFileToDirectory: async (_, path) => {
+          if (desk.isFull) return undefined;
           files.delete(path);
           files.add("/documents/notice.jpg");
           return "/documents/notice.jpg";
@@ -191,6 +193,17 @@ test.each([
   start();
   await seconds(8);
   expect(told.at(-1)).toBe("停水通知,尊敬的各位住户：");
+});
+
+test("a page whose photo can't be filed is read all the same", async () => {
+  const { desk, files, told, start, spoken } = await startScanner();
+  desk.quads = [sheet()];
+  desk.isFull = true;
+  start();
+  await seconds(8);
+  expect(told.at(-1)).toBe("停水通知,尊敬的各位住户：");
+  expect(spoken()).not.toContain("没有识别到文字");
+  expect(files.size).toBe(1);
 });
 
 test("what goes wrong is told, and no photo stays", async () => {

@@ -22,7 +22,7 @@ export class DocumentPhotos {
     return this.sheets.take(signal);
   }
 
-  /** Nothing where there is no text, or where the photo could not be kept. */
+  /** Nothing where there is no text. */
   async read(photo: string, preview: readonly DocumentQuad[], signal: AbortSignal): Promise<ReadDocument | undefined> {
     const { reader, photos } = this.parts;
     const leftovers = new Set([photo]);
@@ -34,18 +34,18 @@ export class DocumentPhotos {
       const path = cut ?? photo;
       const items = await reader.recognizeDocumentText(path, signal);
       if (signal.aborted || items.length === 0) return undefined;
-      const photoPath = await photos.moveFileToDirectory("ocr", path);
-      if (photoPath === undefined) {
-        print("移动文件到目标目录失败");
-        print("DocStateMachine: 保存图片失败");
-        return undefined;
-      }
-      leftovers.delete(path);
+      const filed = await photos.moveFileToDirectory("ocr", path);
+      const photoPath = filed ?? path;
       if (signal.aborted) {
         leftovers.add(photoPath);
         return undefined;
       }
-      print(() => `图像已成功保存到: ${photoPath}`);
+      leftovers.delete(path);
+      if (filed === undefined) {
+        // The text has been read, and whoever waits for it shall have it: the photo stays where it is.
+        print("移动文件到目标目录失败");
+        print("DocStateMachine: 保存图片失败");
+      } else print(() => `图像已成功保存到: ${filed}`);
       return { items, photoPath };
     } finally {
       for (const path of leftovers) await this.sheets.remove(path);
