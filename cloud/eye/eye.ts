@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { InTurn } from "../../src/platform/waiting/in-turn.ts";
 import { FunctionWorker } from "../../src/platform/workers/function-worker.ts";
 import { Refusal, badRequest, codes } from "../envelope.ts";
 import type { Scene } from "../words/scene.ts";
@@ -54,7 +55,7 @@ export class Eye {
     { limit: 30_000 },
   );
   private readonly scenes = new Map<string, Scene>();
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly turns = new InTurn();
   private waiting = 0;
 
   /** Whoever asks again about the same picture gets what was seen. */
@@ -146,17 +147,14 @@ export class Eye {
   /** One picture at a time, in the order in which they came. Nothing is done for a call that was cut off. */
   private async inTurn<T>(signal: AbortSignal, work: () => Promise<T>): Promise<T> {
     if (this.waiting >= mostWaiting) throw new Refusal(503, codes.serviceFault, "照片太多，请稍后再试");
-    const turn = this.last;
-    const over = new Step<void>();
-    this.last = over.promise;
     this.waiting++;
     try {
-      await turn;
-      signal.throwIfAborted();
-      return await work();
+      return await this.turns.do(() => {
+        signal.throwIfAborted();
+        return work();
+      });
     } finally {
       this.waiting--;
-      over.resolve();
     }
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { DispatchContext } from "../conversations/dispatch-context.ts";
+import { pause } from "../platform/waiting/pause.ts";
 import { AgentBase } from "./agent-base.ts";
 import { CommandResult } from "./commands/command-result.ts";
 import { Command } from "./commands/command.ts";
@@ -12,7 +13,7 @@ class TestAgent extends AgentBase {
   protected readonly commands = {
     "/Wait": async (command: Command) => {
       this.notes.push(`begins ${String(command.parameters["name"])}`);
-      await new Promise((resolve) => setTimeout(resolve, 5));
+      await pause(5);
       this.notes.push(`ends ${String(command.parameters["name"])}`);
       return CommandResult.ok();
     },

@@ -5,7 +5,7 @@ import { ShownPart } from "../core/shown.ts";
 import { Listeners } from "../platform/listeners.ts";
 import { FloorDetectionBloc } from "../navigation/floors/floor-detection-bloc.ts";
 import { floorServices } from "../navigation/floors/floor-services.ts";
-import { seeded } from "../navigation/floors/ride/test-rides.ts";
+import { randomFrom } from "../platform/numbers/test-random.ts";
 import { BuildingDataService } from "../positioning/floors/building-data-service.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { startTestApp, until } from "./test-app.ts";
@@ -68,7 +68,7 @@ beforeEach(async () => {
   // From here on only timers count: rides pass in no time.
   vi.useFakeTimers();
   // Hand and barometer tremble the same way each time.
-  vi.spyOn(Math, "random").mockImplementation(seeded(1));
+  vi.spyOn(Math, "random").mockImplementation(randomFrom(1));
   // Sensors begin anew, with them.
   app.phone.toBackground();
   await pass(0.2);

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from "vitest";
 import { page } from "vitest/browser";
+import { pause } from "../platform/waiting/pause.ts";
 import { PageStack } from "../ui/pages/page-stack.ts";
 import { showTestApp } from "./test-app-page.ts";
 
@@ -127,7 +128,7 @@ test.each(Object.entries(cases))("%s: one sentence at most, and the next photo i
   const heard = () => phone.spoken.map(({ text }) => text).filter((text) => text !== "请稍等");
   if (says) await expect.poll(heard).toContain(says);
   // By then anything more would have been said.
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await pause(1500);
   expect(heard()).toEqual(says ? [says] : []);
   expect((await sent()) - before).toBe(sends);
 

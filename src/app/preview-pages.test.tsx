@@ -4,6 +4,7 @@ import { RouteOverviewMapView } from "../navigation/preview/map/route-overview-m
 import { previewPages } from "../navigation/open-preview.tsx";
 import { routePreviewRoute, segmentMapRoute } from "../navigation/preview/preview-route.ts";
 import { pageRoute } from "../core/page-route.ts";
+import { pause } from "../platform/waiting/pause.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
 import { showPages } from "../ui/pages/test-pages.tsx";
@@ -49,7 +50,7 @@ test("pages that are opened and left, at whatever moment, leave no map, no liste
   let maps = 0;
   for (let i = 0; i < 24; i++) {
     void opened[i % 3]!();
-    await new Promise((resolve) => setTimeout(resolve, (i * 97) % 900));
+    await pause((i * 97) % 900);
     maps += phone.maps.ids.length;
     pages.popToFirst();
     await until(() => pages.entries.length === 1);
@@ -74,7 +75,7 @@ test("who asks where they are hears it there, and not on the next page", async (
   phone.setScreenReader(true);
   await ask();
   pages.popToFirst();
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await pause(1500);
   expect(isTold()).toBe(false);
   await ask();
   await until(isTold);

@@ -3,6 +3,7 @@ import type { AuthStates, SignInState } from "../core/user/auth-states.ts";
 import { BrowserDatabases } from "../platform/browser/database/browser-databases.ts";
 import { PrivateFiles } from "../platform/browser/stores/private-files.ts";
 import { Listeners } from "../platform/listeners.ts";
+import { pause } from "../platform/waiting/pause.ts";
 import { ConversationManagerV2, type ConversationEvent } from "./conversation-manager-v2.ts";
 import { AgentMessage } from "./messages/agent-message.ts";
 import { joinResultTexts, type ChatMessage } from "./messages/chat-message.ts";
@@ -215,7 +216,7 @@ test("2,000 pieces in a conversation of 10,000 messages: every state is stored i
   observer.observe({ type: "longtask" });
   for (let piece = 1; piece <= 2000; piece++) {
     answer.appendStreamText("门");
-    if (piece % 4 === 0) await new Promise((resolve) => setTimeout(resolve));
+    if (piece % 4 === 0) await pause(0);
   }
   answer.finishStreaming();
   const states = await rows("SELECT length FROM states");

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { pause } from "../platform/waiting/pause.ts";
 import { WishFollower } from "./wish-follower.ts";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -10,7 +11,7 @@ function slowLamp(failing = 0) {
   const follower = new WishFollower<"on" | "off">("off", {
     reach: async (wish) => {
       lamp.mostAtOnce = Math.max(lamp.mostAtOnce, ++lamp.inWork);
-      await new Promise((resolve) => setTimeout(resolve, 100));
+      await pause(100);
       lamp.inWork--;
       lamp.changes++;
       if (lamp.failing-- > 0) throw new Error("stuck");

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { NetworkErrorPage } from "../../ui/network/network-error-page.tsx";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { showPages } from "../../ui/pages/test-pages.tsx";
@@ -24,8 +25,7 @@ beforeEach(async () => {
   setTranslations(JSON.parse(text) as Record<string, unknown>);
 });
 
-async function openMenus() {
-  const { fetch } = phone.platform;
+async function openMenus(fetch = phone.platform.fetch) {
   const [questions, menu] = [helpQuestions(fetch), aboutMenu(fetch)];
   const shown = await showPages(
     {
@@ -72,14 +72,22 @@ test.each<[string, object, string]>([
 });
 
 test("whoever reads an answer isn't called away when the known list can't be loaded anew", async () => {
-  const { pages, questions } = await openMenus();
+  const reading = Promise.withResolvers<void>();
+  let waitsFor: Promise<void> | undefined;
+  const { pages, questions } = await openMenus(async (...request) => {
+    await waitsFor;
+    return phone.platform.fetch(...request);
+  });
   await questions.load();
-  await playAnswer("/kestrova/qalist", { status: 500, delay: 1000 });
+  await playAnswer("/kestrova/qalist", { status: 500 });
+  waitsFor = reading.promise;
   void pages.open(helpRoute);
   await button(/^怎么导航/).click();
+  await expect.element(heading(/^怎么导航/)).toHaveFocus();
+  reading.resolve();
   await questions.load();
   // An error page would come a moment later.
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await pause(300);
   await expect.element(heading(/^怎么导航/)).toHaveFocus();
   pages.back();
   await expect.element(button(/^怎么导航/)).toHaveFocus();

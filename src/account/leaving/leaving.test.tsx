@@ -4,6 +4,7 @@ import { AppFileRepository } from "../../conversations/photos/app-file-repositor
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { setPrintHook } from "../../core/print.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { PageProps } from "../../ui/pages/page-context.ts";
 import { showPages } from "../../ui/pages/test-pages.tsx";
 import { AgreementsService } from "../agreements/agreements-service.ts";
@@ -204,6 +205,6 @@ test("what is still written for somebody who has gone goes, too, but nothing of 
   await button("一键登录").click();
   await expect.poll(() => auth.isAuthenticated).toBe(true);
   await files.write(photo, "new");
-  await new Promise((resolve) => setTimeout(resolve, 1200));
+  await pause(1200);
   expect(files.exists(photo)).toBe(true);
 });

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { setServiceAddress, settings } from "../../core/settings.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { oneClickLoginErrorRoute } from "./one-click-login-error-route.ts";
 import { button, isLoginStart, showWayIn, title } from "./test-way-in.tsx";
 
@@ -17,7 +18,7 @@ test.each([
   await expect.element(title(ends)).toBeVisible();
   await expect.element(button(press)).toBeEnabled();
   const shown = pages.top;
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await pause(1500);
   expect(pages.top.id).toBe(shown.id);
   expect(phone.log.filter(isLoginStart)).toHaveLength(starts);
   // The network is in order: nobody is told otherwise.

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { diceFrom } from "../../platform/numbers/test-random.ts";
 import { until, wait } from "../test-app.ts";
 import { door, expectRest, openExplorePages, type ExplorePages } from "./test-explore-pages.ts";
 
@@ -9,18 +10,9 @@ beforeAll(async () => {
 beforeEach(() => app.getReady());
 afterAll(() => app.close());
 
-/** The same numbers each time. */
-function numbersFrom(seed: number) {
-  let state = seed;
-  return (below: number) => {
-    state = (state * 1_103_515_245 + 12_345) % 2 ** 31;
-    return Math.floor((state / 2 ** 31) * below);
-  };
-}
-
 test("however touches follow each other, one exploration runs at most, and nothing is left of the last", async () => {
   const { auto, phone, explorer, answerWith, listenersOfFrames } = app;
-  const next = numbersFrom(21);
+  const next = diceFrom(21);
   for (let one = 0; one < 60; one++) {
     await answerWith({ silenceBefore: next(400), pause: next(100), pieces: ["前面", "是一扇门。"] });
   }

@@ -3,6 +3,7 @@ import { page } from "vitest/browser";
 import type { DomainEvent } from "../../core/events/app-event.ts";
 import { setTranslations } from "../../core/language/translations.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { showPages } from "../../ui/pages/test-pages.tsx";
 import { TabFrame } from "../../ui/tabs/tab-frame.tsx";
 import type { SubPages, Tab, TabPageProps } from "../../ui/tabs/tab-page.ts";
@@ -86,10 +87,10 @@ test("a locked page keeps the user until it lets go, and nothing false is said m
   await settings.click();
   await settings.click();
   // The title, which takes the focus when the screen stands, leaves it to whoever was faster.
-  await new Promise((resolve) => setTimeout(resolve, 400));
+  await pause(400);
   await expect.element(settings).toHaveFocus();
   phone.openLink("kestrova://chat");
-  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await pause(1000);
   expect(services.spoken).toEqual([]);
   await expect.element(page.getByText("请稍等").first()).toBeVisible();
   await expect.element(title("识别")).toBeVisible();
@@ -156,7 +157,7 @@ test("back leaves the app only when it is pressed twice", async () => {
   const note = page.getByText("再按一次返回键退出").first();
   phone.pressBack();
   await expect.element(note).toBeVisible();
-  await new Promise((resolve) => setTimeout(resolve, 2100));
+  await pause(2100);
   phone.pressBack();
   expect(exit).not.toHaveBeenCalled();
   phone.pressBack();

@@ -3,6 +3,7 @@ import { page } from "vitest/browser";
 import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import type { HumanMessage } from "../../conversations/messages/chat-message.ts";
 import { agentTextMessage, userTextMessage } from "../../conversations/messages/new-messages.ts";
+import { diceFrom } from "../../platform/numbers/test-random.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { PageStack } from "../../ui/pages/page-stack.ts";
 import { openLongChat, rows, scrollBy, scroller, settled, tab, tenWords } from "./test-long-chat.ts";
@@ -62,20 +63,11 @@ function isFocusInSight() {
   return message !== undefined && message.bottom > list.top && message.top < list.bottom;
 }
 
-/** Always the same walk. */
-function dice(seed: number) {
-  let state = seed;
-  return (sides: number) => {
-    state = (state * 1103515245 + 12345) % 2147483648;
-    return Math.floor((state / 2147483648) * sides);
-  };
-}
-
 /** Whatever happens, the reader keeps their line and the focus its name. */
 export async function takeRandomSteps(seed: number) {
   const { phone, conversations, get } = await openLongChat();
   const pages = get(PageStack);
-  const roll = dice(seed);
+  const roll = diceFrom(seed);
   phone.setKeyboard(true);
   phone.setScreenReader(false);
   let answer: AgentMessage | undefined;

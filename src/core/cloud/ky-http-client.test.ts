@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { DeviceService } from "../device/device-service.ts";
 import { LoginFlags } from "../user/login-flags.ts";
 import { PreferenceStore } from "../storage/preference-store.ts";
@@ -178,6 +179,6 @@ test("who gives a stream up hears nothing more", async () => {
     done: () => heard.push("done"),
   });
   await expect.poll(() => heard).toHaveLength(1);
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await pause(300);
   expect(heard).toHaveLength(1);
 });

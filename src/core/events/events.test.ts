@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { AudioSession } from "../../platform/sound/audio-session.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { LifecycleState, System } from "../../platform/phone/system.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { DomainEvent, TechnicalEvent, type AppEvent } from "./app-event.ts";
 import { AppEventBusService } from "./app-event-bus-service.ts";
 import { SystemEventManager } from "./system-event-manager.ts";
@@ -17,7 +18,7 @@ test("every listener of an event finishes, whatever the others do, and both stre
   bus.registerTechEventListener(["a"], {
     name: "slow",
     handle: async () => {
-      await new Promise((resolve) => setTimeout(resolve, 5));
+      await pause(5);
       heard.push("slow a");
     },
   });

@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
 import type { MethodChannels } from "../../platform/channels.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { AccessibilityServiceHelper, type ScreenReaderState } from "./accessibility-service-helper.ts";
 
-const settled = () => new Promise((resolve) => setTimeout(resolve));
+const settled = () => pause(0);
 
 test("whoever asks hears the present state first, then each change once", async () => {
   const phone = await createTestPhone();

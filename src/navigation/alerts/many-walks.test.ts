@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Metres } from "../guidance/way/test-way.ts";
-import { randomFrom } from "../places/test-random.ts";
+import { randomFrom } from "../../platform/numbers/test-random.ts";
 import { createWalkWithAlerts, target } from "./test-alerts.ts";
 
 beforeEach(() => void vi.useFakeTimers());

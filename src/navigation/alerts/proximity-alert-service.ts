@@ -5,6 +5,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
 import { Listeners } from "../../platform/listeners.ts";
+import { InTurn } from "../../platform/waiting/in-turn.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import type { LocationProvider } from "../../positioning/location-provider.ts";
@@ -85,7 +86,7 @@ export class ProximityAlertService {
   private readonly alerts = new Listeners<ProximityAlert | undefined>();
   private readonly distances = new Listeners<number | undefined>();
   private loading: Promise<void> | undefined;
-  private stored: Promise<unknown> = Promise.resolve();
+  private readonly writes = new InTurn();
   private isListening = false;
   private readonly voice: ReturnType<Neighbours["createVoice"]>;
   private readonly vibration: ReturnType<Neighbours["createVibration"]>;
@@ -325,10 +326,9 @@ export class ProximityAlertService {
   /** One after the other: the last one counts. */
   private write(text: string | undefined) {
     const { preferences } = this.neighbours;
-    this.stored = this.stored
-      .then(() => (text === undefined ? preferences.remove(preferenceKey) : preferences.set(preferenceKey, text)))
+    return this.writes
+      .do(() => (text === undefined ? preferences.remove(preferenceKey) : preferences.set(preferenceKey, text)))
       .catch((error: unknown) => log(() => `保存提醒失败 - ${printed(error)}`));
-    return this.stored;
   }
 }
 

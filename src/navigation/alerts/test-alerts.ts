@@ -3,6 +3,7 @@ import { defaultNavigationConfig } from "../../core/configuration/navigation-con
 import { ShownPart } from "../../core/shown.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { PreferenceValue } from "../../platform/stores/preferences.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import { place, type Metres } from "../guidance/way/test-way.ts";
 import { ProximityAlertService } from "./proximity-alert-service.ts";
@@ -26,7 +27,7 @@ export function createWalkWithAlerts(stored = new Map<string, PreferenceValue>()
   const vibrations: number[] = [];
   const vibrate = (seconds: number) => async () => {
     vibrations.push(seconds);
-    await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+    await pause(seconds * 1000);
   };
   /** What waits for its turn to be said. Nothing waits unless a test makes it. */
   let waiting: (() => void)[] | undefined;

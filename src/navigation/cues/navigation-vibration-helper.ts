@@ -1,4 +1,5 @@
 import { print } from "../../core/print.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { HapticStyle, VibrateService } from "../../speech/sounds/vibrate-service.ts";
 
 /** Named vibration patterns of navigation. */
@@ -31,10 +32,10 @@ export class NavigationVibrationHelper {
     if (this.begins(name)) await this.vibration.continuousVibration(milliseconds);
   }
 
-  private async knock(name: string, first: HapticStyle, pause: number, second: HapticStyle) {
+  private async knock(name: string, first: HapticStyle, between: number, second: HapticStyle) {
     if (!this.begins(name)) return;
     await this.vibration.impactFeedback(first);
-    await new Promise((resolve) => setTimeout(resolve, pause));
+    await pause(between);
     if (!this.isReleased) await this.vibration.impactFeedback(second);
   }
 

@@ -1,4 +1,5 @@
 import { useRef } from "react";
+import { pause } from "../../platform/waiting/pause.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
 import type { LocationProvider } from "../../positioning/location-provider.ts";
 import { effectivePoint } from "../../positioning/map-sdk/location-data.ts";
@@ -47,7 +48,7 @@ export function FavoritePlacesScreen({ data, provider }: FavoritePlacesScreenPro
     const { id } = pages.top;
     const answer = await closed;
     await pages.whenGone(id);
-    await new Promise((resolve) => setTimeout(resolve, focusReturn));
+    await pause(focusReturn);
     return answer;
   };
   const readOn = (id: string | undefined) =>

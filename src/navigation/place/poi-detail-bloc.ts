@@ -2,6 +2,7 @@ import { Bloc, type Lane, type Work } from "../../core/bloc.ts";
 import type { MapStyleType } from "../../core/configuration/navigation-config.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { PoiResult, SubPoi } from "../../positioning/map-sdk/poi-result.ts";
 import type { NativeMapOperations } from "../../ui/map/native-map-operations.ts";
 import type { ProximityAlert } from "../alerts/proximity-alert.ts";
@@ -111,7 +112,7 @@ export class PoiDetailBloc extends Bloc<PoiDetailEvent, PoiDetailState> {
     const { name, location } = this.state.poi;
     work.emit({ ...this.state, mapViewId });
     await maps.setMapType(mapViewId, mapStyle());
-    await work.wait(new Promise((resolve) => setTimeout(resolve, mapPause)));
+    await work.wait(pause(mapPause));
     await maps.setCenter(mapViewId, location);
     await maps.addMarker(mapViewId, location, name);
   }

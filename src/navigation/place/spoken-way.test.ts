@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { ShownPart } from "../../core/shown.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { PageStack } from "../../ui/pages/page-stack.ts";
 import { Whereabouts } from "../places/whereabouts.ts";
@@ -36,7 +37,7 @@ test("whoever puts the phone away while a place is looked for is led there when 
   await expect.poll(() => finding.length).toBe(1);
   app.set(false);
   finding.splice(0).forEach((answer) => answer());
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await pause(50);
   expect(found).toEqual([]);
   app.set(true);
   await expect.poll(() => finding.length).toBe(1);
@@ -47,10 +48,10 @@ test("whoever puts the phone away while a place is looked for is led there when 
   await expect.poll(() => finding.length).toBe(1);
   app.set(false);
   finding.splice(0).forEach((answer) => answer());
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await pause(50);
   page.set(false);
   app.set(true);
   page.set(true);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await pause(50);
   expect(finding).toEqual([]);
 });

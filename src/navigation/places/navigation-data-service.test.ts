@@ -7,7 +7,7 @@ import type { Files } from "../../platform/stores/files.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { newFavorite, placeOfFavorite, type FavoritePlace } from "./favorite-place.ts";
 import { NavigationDataService } from "./navigation-data-service.ts";
-import { randomFrom } from "./test-random.ts";
+import { randomFrom } from "../../platform/numbers/test-random.ts";
 import { historyItemOf, type SearchHistoryItem } from "./search-history-item.ts";
 
 /** Who has signed in. */

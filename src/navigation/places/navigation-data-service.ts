@@ -6,6 +6,7 @@ import { UserList } from "../../core/user/user-list.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import { StorageFullError } from "../../platform/stores/storage-troubles.ts";
+import { InTurn } from "../../platform/waiting/in-turn.ts";
 import {
   favoriteFromJson,
   favoriteNameFault,
@@ -50,7 +51,7 @@ export class NavigationDataService {
   private readonly history: UserList<SearchHistoryItem>;
   private readonly favoriteListeners = new Listeners<readonly FavoritePlace[]>();
   private readonly historyListeners = new Listeners<readonly SearchHistoryItem[]>();
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly turns = new InTurn();
   private userId: string | undefined;
 
   constructor(
@@ -251,7 +252,7 @@ export class NavigationDataService {
   /** Whose folder it is counts when the work is asked for, not when its turn comes. */
   private async inTurn<T>(failure: string, otherwise: T, work: (folder: string) => Promise<T>): Promise<T> {
     const userId = this.currentUserId;
-    const turn = this.last.then(async () => {
+    return this.turns.do(async () => {
       try {
         return await work(this.folderOf(userId));
       } catch (error) {
@@ -259,7 +260,5 @@ export class NavigationDataService {
         return otherwise;
       }
     });
-    this.last = turn;
-    return turn;
   }
 }

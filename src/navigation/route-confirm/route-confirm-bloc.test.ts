@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HttpClientError, type HttpClient, type HttpRequestOptions } from "../../core/cloud/http-client.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { AmapNativeService, WalkingRouteRequest } from "../../positioning/amap-native-service.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { readRouteInfo } from "../../positioning/map-sdk/route-info.ts";
 import { NavigationApiService } from "../places/navigation-api-service.ts";
-import { randomFrom } from "../places/test-random.ts";
+import { randomFrom } from "../../platform/numbers/test-random.ts";
 import { Whereabouts } from "../places/whereabouts.ts";
 import { transitStrategies, type TransitStrategy } from "../routes/transit-route.ts";
 import { RouteConfirmBloc } from "./route-confirm-bloc.ts";
@@ -35,7 +36,7 @@ function open(
   const after = async (planner: "walks" | "transits") => {
     const given = answer(planner);
     if (given === "late") return new Promise<never>(() => {});
-    await new Promise((resolve) => setTimeout(resolve, typeof given === "number" ? given : 50));
+    await pause(typeof given === "number" ? given : 50);
     return given;
   };
   const map = {

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { alwaysShown } from "../../core/shown.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { SpeechEndListener } from "../../speech/output/device-speech-synthesizer.ts";
 import { failedSearch } from "../../positioning/amap-native-service.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
-import { randomFrom } from "../places/test-random.ts";
+import { randomFrom } from "../../platform/numbers/test-random.ts";
 import type { VisitedPlace } from "../places/search-history-item.ts";
 import { Whereabouts } from "../places/whereabouts.ts";
 import { SearchBloc } from "./search-bloc.ts";
@@ -37,7 +38,7 @@ function start({ settings = {}, delay = () => 10, count = 8, visited = [], isLos
   const answer = async <T>(question: string, value: T) => {
     asked.push(question);
     const time = delay();
-    await new Promise((resolve) => setTimeout(resolve, time ?? 100));
+    await pause(time ?? 100);
     if (time === undefined) throw new Error("no answer");
     return value;
   };

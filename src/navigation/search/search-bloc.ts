@@ -2,6 +2,7 @@ import { Bloc, type Lane, type Work } from "../../core/bloc.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
 import { failedSearch, type AmapNativeService } from "../../positioning/amap-native-service.ts";
 import { distanceTo } from "../../positioning/distance-and-bearing.ts";
@@ -49,7 +50,6 @@ type Question = {
 };
 
 const log = (line: () => string) => print(() => `SearchBloc: ${line()}`);
-const pause = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
 
 /** Looks for places. What it shows always answers the newest question, whatever kind of question that was. */
 export class SearchBloc extends Bloc<SearchEvent, SearchState> {

@@ -3,6 +3,7 @@ import { page } from "vitest/browser";
 import type { AuthStates } from "../../core/user/auth-states.ts";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { showPages } from "../../ui/pages/test-pages.tsx";
@@ -76,7 +77,7 @@ const firstRow = () => page.getByRole("listitem").getByRole("button").first();
 test("letters of a Chinese word are not looked for, a Latin word is, though its keyboard composes it", async () => {
   const box = await open();
   for (const letters of ["c", "ce", "ce'suo"]) compose(box, letters);
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  await pause(500);
   compose(box, "厕所", true);
   await expect.element(firstRow()).toHaveAccessibleName("厕所总店，320米，溪桥区中山路12号");
   compose(box, "KFC");

@@ -2,7 +2,7 @@ import { useState, useSyncExternalStore } from "react";
 import type { ConfigManager } from "../../core/configuration/config-manager.ts";
 import type { NavigationConfig } from "../../core/configuration/navigation-config.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
-import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
+import { tellNotSaved } from "../../ui/pieces/snack-bar.ts";
 
 type Change = Partial<NavigationConfig>;
 export type EditedSettings = {
@@ -28,7 +28,7 @@ export function useNavigationSettings(config: ConfigManager): EditedSettings {
       await config.updateConfigDomain("navigation", fields);
       return true;
     } catch {
-      showSnackBar(announcer, "保存失败，请重试", { isFailure: true }); // the configuration manager has logged why
+      tellNotSaved(announcer); // the configuration manager has logged why
       return false;
     } finally {
       setPending((all) => all.filter((one) => one !== fields));

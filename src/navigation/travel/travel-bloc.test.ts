@@ -5,6 +5,7 @@ import { setTranslations } from "../../core/language/translations.ts";
 import { ShownPart } from "../../core/shown.ts";
 import { MethodChannels, type NativeMethods } from "../../platform/channels.ts";
 import { Listeners } from "../../platform/listeners.ts";
+import { randomFrom } from "../../platform/numbers/test-random.ts";
 import { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import { CompassService } from "../../positioning/compass-service.ts";
 import { LocationProvider } from "../../positioning/location-provider.ts";
@@ -293,7 +294,7 @@ test("who stands still indoors keeps their address, and hears that there is none
 
 test("a hundred switches of the tab, the screen and the permission leave one subscription, and none behind", async () => {
   const { tab, app, page, phone, fix, wait, running } = start();
-  const random = randomNumbers(7);
+  const random = randomFrom(7);
   for (let time = 0; time < 100; time++) {
     const [part] = [tab, app, page].slice(Math.floor(random() * 3));
     phone.permission = random() < 0.3 ? "permanentlyDenied" : "granted";
@@ -316,7 +317,7 @@ test("a hundred switches of the tab, the screen and the permission leave one sub
 });
 
 test("on no ride an address is said or read that lies farther than 120 m away, and the right one comes soon", async () => {
-  const random = randomNumbers(28);
+  const random = randomFrom(28);
   const services: Record<string, (metres: number) => unknown> = {
     prompt: houseAt,
     slow: (metres) => new Promise((resolve) => setTimeout(() => resolve(houseAt(metres)), 4000)),
@@ -353,12 +354,3 @@ test("positions stay live when the phone's clock is set back", async () => {
   await fix(300, { ...houseAt(300), timestamp: Date.now() - 3_600_000 });
   expect([bloc.state.isLive, describePlace(bloc.state)]).toEqual([true, "长街300号附近"]);
 });
-
-/** The same numbers each time. */
-function randomNumbers(seed: number) {
-  let state = seed;
-  return () => {
-    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
-    return state / 2_147_483_648;
-  };
-}

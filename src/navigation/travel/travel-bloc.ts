@@ -9,6 +9,7 @@ import type { UserSpeech } from "../../core/user/user-speech.ts";
 import type { PlatformError } from "../../platform/channels.ts";
 import { hasNetworkConnection, type Connectivity } from "../../platform/phone/connectivity.ts";
 import type { ScreenReader } from "../../platform/phone/screen-reader.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { AmapNativeService } from "../../positioning/amap-native-service.ts";
 import type { CompassService } from "../../positioning/compass-service.ts";
 import { countsFor, isOfNow } from "../../positioning/counts-as-here.ts";
@@ -370,7 +371,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
 
   private async showVoiceText(text: string, work: Work<TravelState>) {
     work.emit({ ...this.state, voiceText: text });
-    await work.wait(new Promise((resolve) => setTimeout(resolve, voiceTextTime)));
+    await work.wait(pause(voiceTextTime));
     work.emit({ ...this.state, voiceText: "" });
   }
 

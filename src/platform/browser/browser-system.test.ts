@@ -19,22 +19,22 @@ test("each page has a way back that was made in a press, also after one that sta
   const system = new BrowserSystem();
   let presses = 0;
   system.onBack(() => presses++);
-  const start = history.length;
+  // Not the history's length: that grows to 50 and no further, and other tests have used the same tab.
+  const entry = () => (history.state as { entry: number }).entry;
   system.setWayBack(1);
   await userEvent.click(document.body);
-  const made = history.length;
-  expect(made).toBe(start + 3);
+  expect(entry()).toBe(3);
   for (let back = 1; back <= 3; back++) {
     history.back();
     await expect.poll(() => presses).toBe(back);
   }
   system.setWayBack(0);
   await userEvent.click(document.body);
-  expect(history.length).toBe(made - 1);
+  expect(entry()).toBe(2);
   // The browser's way forward is no way back.
   history.back();
   await expect.poll(() => presses).toBe(4);
   history.forward();
-  await expect.poll(() => (history.state as { entry: number }).entry).toBe(2);
+  await expect.poll(entry).toBe(2);
   expect(presses).toBe(4);
 });

@@ -1,3 +1,4 @@
+import { pause } from "../waiting/pause.ts";
 import { serveFunctions } from "../workers/serve-functions.ts";
 import { FramePull } from "./frame-pull.ts";
 import type { FrameRequest } from "./frame-request.ts";
@@ -16,7 +17,7 @@ const functions = {
     for (;;) {
       await frames!.next(request);
       pulled++;
-      await new Promise((resolve) => setTimeout(resolve, 1000 / timesASecond));
+      await pause(1000 / timesASecond);
     }
   },
   count: () => pulled,

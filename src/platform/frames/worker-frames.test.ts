@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { CameraFrame } from "../camera.ts";
+import { pause } from "../waiting/pause.ts";
 import { FunctionWorker } from "../workers/function-worker.ts";
 import type { FrameRequest } from "./frame-request.ts";
 import type { TestEngine } from "./test-engine.worker.ts";
@@ -118,7 +119,7 @@ test("an open camera that sends nothing is told of, only while somebody wants fr
   frames.onSilence(() => silences++);
   frames.show(camera.source);
   camera.state.isCovered = true;
-  await new Promise((resolve) => setTimeout(resolve, 4000));
+  await pause(4000);
   expect(silences).toBe(0);
   const stop = frames.onFrame(() => {});
   await expect.poll(() => silences).toBe(1);

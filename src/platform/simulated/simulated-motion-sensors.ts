@@ -1,3 +1,4 @@
+import { pause } from "../waiting/pause.ts";
 import { gaussian } from "./lift/gaussian.ts";
 import { SimulatedAir } from "./lift/simulated-air.ts";
 import { SimulatedLift } from "./lift/simulated-lift.ts";
@@ -58,7 +59,7 @@ export class SimulatedMotionSensors implements MotionSensors {
   async rideElevator(...floors: number[]) {
     let end = Date.now();
     for (const distance of floors) end = this.lift.ride(distance, Date.now());
-    await new Promise((resolve) => setTimeout(resolve, end - Date.now()));
+    await pause(end - Date.now());
   }
 
   private current(): Vector {

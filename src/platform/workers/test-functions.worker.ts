@@ -1,3 +1,4 @@
+import { pause } from "../waiting/pause.ts";
 import { handOver, serveFunctions } from "./serve-functions.ts";
 
 /** A worker for tests, with everything that a bad one does. */
@@ -11,7 +12,7 @@ const functions = {
   },
   hang: (): Promise<string> => new Promise(() => {}),
   answerLate: async (milliseconds: number) => {
-    await new Promise((resolve) => setTimeout(resolve, milliseconds));
+    await pause(milliseconds);
     return "late";
   },
   breakDown: () => {

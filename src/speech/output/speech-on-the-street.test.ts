@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { randomFrom } from "../../platform/numbers/test-random.ts";
 import type { SpeechOutcome } from "./device-speech-synthesizer.ts";
 import { speechUtterance, type ChannelBehavior, type SpeechUtterance, type TtsPriority } from "./speech-utterance.ts";
 import { createTestSpeech } from "./test-speech.ts";
@@ -114,21 +115,12 @@ test("nothing is said into a recording or a call, and afterwards no old news", a
   }
 });
 
-/** A small generator, so that a seed tells the whole storm. */
-function dice(seed: number) {
-  let state = seed;
-  const roll = () => {
-    state = (state * 1_103_515_245 + 12_345) % 2 ** 31;
-    return state / 2 ** 31;
-  };
-  return { roll, choose: <T>(items: readonly T[]) => items[Math.floor(roll() * items.length)]! };
-}
-
 const seeds = Number(import.meta.env["VITE_STORMS"] ?? 4);
 
 describe.each(Array.from({ length: seeds }, (_, seed) => seed + 1))("storm %i", (seed) => {
   test("each sentence ends once, and none is heard after its owner's stop", async () => {
-    const { roll, choose } = dice(seed);
+    const roll = randomFrom(seed);
+    const choose = <T>(items: readonly T[]) => items[Math.floor(roll() * items.length)]!;
     const { phone, manager, coordinator } = speech;
     const owners = Array.from({ length: 4 }, () => manager.createSynthesizer());
     const ends = new Map<string, number>();

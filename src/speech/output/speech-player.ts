@@ -2,6 +2,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Channels } from "../../platform/channels.ts";
 import { Listeners } from "../../platform/listeners.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { GlobalSpeechQueue, QueuedSpeech, type GlobalQueueItem, type UtteranceEnd } from "./global-speech-queue.ts";
 import { isRefusal, TtsPlugin } from "./tts-plugin.ts";
 
@@ -251,10 +252,7 @@ export class SpeechPlayer {
   private async stopEngine(playback: Playback | undefined) {
     const heard = Promise.withResolvers<void>();
     if (playback) this.awaitedEnd = { id: playback.id, heard: heard.resolve };
-    const failure = await Promise.race([
-      Promise.all([this.plugin.stop(), heard.promise]),
-      new Promise((resolve) => setTimeout(resolve, settleTime)),
-    ]).then(
+    const failure = await Promise.race([Promise.all([this.plugin.stop(), heard.promise]), pause(settleTime)]).then(
       () => undefined,
       (error: unknown) => ({ error }),
     );

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { pageRoute } from "../../core/page-route.ts";
 import { setTranslations } from "../../core/language/translations.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { showPages } from "../pages/test-pages.tsx";
 import { ShownPart } from "../../core/shown.ts";
 import { ShownProvider, useShown } from "../behaviours/use-shown.ts";
@@ -32,7 +33,7 @@ test("whoever comes back to a camera that is not allowed hears it, and finds the
   let slowness = 0;
   const permissions = Object.assign(Object.create(phone.platform.permissions) as Permissions, {
     status: async (name: "camera") => {
-      await new Promise((resolve) => setTimeout(resolve, slowness));
+      await pause(slowness);
       return phone.platform.permissions.status(name);
     },
   });
@@ -47,7 +48,7 @@ test("whoever comes back to a camera that is not allowed hears it, and finds the
   phone.setPermission("camera", "denied");
   void pages.open(questionRoute);
   await expect.element(page.getByRole("heading", { name: "权限" })).toBeVisible();
-  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await pause(1000);
   expect(announced).toEqual([]);
   pages.back();
   await expect.element(page.getByRole("heading", { name: "识别" })).toHaveFocus();

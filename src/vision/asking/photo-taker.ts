@@ -1,10 +1,10 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Files } from "../../platform/stores/files.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { SoundPlayer } from "../../speech/sounds/sound-player.ts";
 import type { CameraService } from "../camera/camera-service.ts";
 import type { TakePictureOptions } from "../camera/photo-options.ts";
-import { delay } from "../camera/delay.ts";
 
 type PhotoTakerServices = {
   readonly camera: CameraService;
@@ -13,7 +13,7 @@ type PhotoTakerServices = {
 };
 
 const attempts = 3;
-const pause = 500;
+const betweenTries = 500;
 const longestWait = 5000;
 
 /** Takes photos for those who can't see whether one was taken. The signal says that nobody wants it any more. */
@@ -48,7 +48,7 @@ export class PhotoTaker {
       }
       if (signal.aborted || attempt === attempts) break;
       await this.openCameraAgain();
-      await delay(pause);
+      await pause(betweenTries);
     }
     if (signal.aborted) this.log("页面已不可见，取消拍照");
     return undefined;

@@ -5,6 +5,7 @@ import { MessageDelivery } from "../../conversations/messages/message-delivery.t
 import { setTranslations } from "../../core/language/translations.ts";
 import { ShownPart } from "../../core/shown.ts";
 import type { CameraFrame } from "../../platform/camera.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { CameraService } from "../camera/camera-service.ts";
 import { quadOf, type DocumentQuad } from "../documents/document-quad.ts";
 import { createTestSpeech } from "../../speech/output/test-speech.ts";
@@ -16,7 +17,7 @@ import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 afterEach(() => void vi.useRealTimers());
 
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
-const passed = (count: number) => new Promise((resolve) => setTimeout(resolve, count * 1000));
+const passed = (count: number) => pause(count * 1000);
 
 const texts = {
   A00043: "向左平移",

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { MethodChannels } from "../../platform/channels.ts";
 import { PrivateFiles } from "../../platform/browser/stores/private-files.ts";
 import { drawSheetOnTable } from "../../platform/simulated/camera/sheet-on-table.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { watchOtherEnd } from "../../platform/workers/watch-other-end.ts";
 import { AndroidDocumentDetector } from "./android-document-detector.ts";
 import { DocumentDetectionService, usualDetection } from "./document-detection-service.ts";
@@ -66,7 +67,7 @@ test("it follows the live picture while it is enabled, and tells nothing old", {
   expect(await seen()).toEqual([]);
   await expect.poll(() => camera.isClosed).toBe(true);
   const { pulls } = camera;
-  await new Promise((resolve) => setTimeout(resolve, 400));
+  await pause(400);
   expect(camera.pulls).toBe(pulls);
 });
 

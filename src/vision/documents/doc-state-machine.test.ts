@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { setTranslations } from "../../core/language/translations.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { createTestSpeech } from "../../speech/output/test-speech.ts";
 import { DetectionException } from "./detection-exception.ts";
 import { DocFrameEvent, DocStateMachine } from "./doc-state-machine.ts";
@@ -8,7 +9,7 @@ import { quadOf, type DocumentQuad } from "./document-quad.ts";
 afterEach(() => void vi.useRealTimers());
 
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
-const passed = (count: number) => new Promise((resolve) => setTimeout(resolve, count * 1000));
+const passed = (count: number) => pause(count * 1000);
 
 function sheet(slant = 0): DocumentQuad {
   const corners = [

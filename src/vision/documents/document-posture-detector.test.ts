@@ -7,7 +7,8 @@ import {
   type DocumentPostureConfig,
 } from "./document-posture-detector.ts";
 import { quadOf } from "./document-quad.ts";
-import { obey, seededRandom, seeSheet } from "./test-hand.ts";
+import { randomFrom } from "../../platform/numbers/test-random.ts";
+import { obey, seeSheet } from "./test-hand.ts";
 
 const documents = new DocumentPostureDetector(documentPosture);
 
@@ -57,7 +58,7 @@ test.each<[string, DocumentPostureConfig, number, number]>([
 ])("a hand that does what it is told gets %s into the picture", { timeout: 60_000 }, (_, config, width, height) => {
   const detector = new DocumentPostureDetector(config);
   const picture = { width: 1080, height: 1920 };
-  const random = seededRandom(7);
+  const random = randomFrom(7);
   const either = (most: number) => most * (2 * random() - 1);
   const hints = Array.from({ length: 100 }, (_try, at) => {
     const sheet = at % 2 ? { width, height } : { width: height, height: width };

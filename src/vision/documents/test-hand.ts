@@ -6,17 +6,6 @@ import type { Point } from "./finder/model-cells.ts";
 import type { FoundDocument } from "./finder/outline-document.ts";
 import { placeInSquare } from "./finder/square-picture.ts";
 
-/** Numbers from 0 to 1 that are the same in each run. */
-export function seededRandom(seed: number) {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
-
 type Change = Partial<Record<"right" | "down" | "closer" | "turn" | "leftUp" | "topUp", number>>;
 
 const shift = 0.12; // of the height

@@ -1,5 +1,6 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { clamp } from "../../platform/numbers/clamp.ts";
 import { motionFlags, type MotionState } from "../../positioning/motion-state.ts";
 import type { CameraFrame, CameraFrames } from "../../platform/camera.ts";
 import type { FrameMetadata } from "../camera/frames/frame-metadata.ts";
@@ -27,7 +28,7 @@ type SelectorSettings = {
 };
 
 const shortestGap = 100;
-const clamp = (value: number) => Math.min(Math.max(value, 0), 1);
+const share = (value: number) => clamp(value, 0, 1);
 
 /** Picks the sharpest frames out of a camera's stream: one of each short while. */
 export class ImageSelector<Extra = undefined> {
@@ -121,7 +122,7 @@ export class ImageSelector<Extra = undefined> {
     const { weights, extraScorer } = this.settings;
     const steadiness = 0.6 * Math.exp(-2 * linear) + 0.4 * Math.exp(-3 * angular);
     const motion = this.motion.isStableLongEnough ? Math.min(1, 1.15 * steadiness) : steadiness;
-    const extra = extraScorer && weights.extra > 0 ? clamp(extraScorer(frame)) * weights.extra : 0;
+    const extra = extraScorer && weights.extra > 0 ? share(extraScorer(frame)) * weights.extra : 0;
     return motion * weights.motion + exposureScore(frame) * weights.exposure + extra;
   }
 }
@@ -136,11 +137,11 @@ function exposureScore({ sensorExposureTime, sensorSensitivity: iso }: CameraFra
   let sum = 0;
   let total = 0;
   if (sensorExposureTime !== undefined) {
-    sum += 0.6 * clamp(1 - Math.exp((-0.046 * 1e9) / sensorExposureTime));
+    sum += 0.6 * share(1 - Math.exp((-0.046 * 1e9) / sensorExposureTime));
     total += 0.6;
   }
   if (iso !== undefined) {
-    sum += 0.4 * clamp(iso <= 100 ? 0.9 + 0.1 * clamp(1 - iso / 100) : 0.9 * (100 / iso) ** 0.3);
+    sum += 0.4 * share(iso <= 100 ? 0.9 + 0.1 * share(1 - iso / 100) : 0.9 * (100 / iso) ** 0.3);
     total += 0.4;
   }
   return total === 0 ? 0.5 : sum / total;

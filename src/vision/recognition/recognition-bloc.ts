@@ -1,3 +1,4 @@
+import { pause } from "../../platform/waiting/pause.ts";
 import type { PermissionRequestRecord } from "../../ui/permissions/permission-request-record.ts";
 import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
 import type { Announcer } from "../../core/announcer.ts";
@@ -18,7 +19,6 @@ import type { Permissions } from "../../platform/phone/permissions.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../camera/camera-service.ts";
-import { delay } from "../camera/delay.ts";
 import { lightText } from "./light-text.ts";
 import { RecognitionCamera } from "./recognition-camera.ts";
 import { log, logFailure } from "./recognition-log.ts";
@@ -242,7 +242,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
       .setFlashMode(target, "切换")
       .then((isSet) => isSet && this.change({ flashMode: target }));
     // A lamp may take longer than the pause: what is told then must be true.
-    await Promise.all([setting, delay(flashDebounce)]);
+    await Promise.all([setting, pause(flashDebounce)]);
     log("闪光灯防抖结束");
     this.change({ isFlashDebouncing: false });
     if (this.state.isVisible && !this.closed) this.surroundings.announcer.announce(flashText(this.state.flashMode));

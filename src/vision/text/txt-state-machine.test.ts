@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { setTranslations } from "../../core/language/translations.ts";
 import type { MotionSensors } from "../../platform/phone/motion-sensors.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { MotionManager } from "../../positioning/motion-manager.ts";
 import { createTestSpeech } from "../../speech/output/test-speech.ts";
 import { SoundPlayer } from "../../speech/sounds/sound-player.ts";
@@ -13,7 +14,7 @@ afterEach(() => void vi.useRealTimers());
 
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 /** Inside the time that a test lets pass. */
-const passed = (count: number) => new Promise((resolve) => setTimeout(resolve, count * 1000));
+const passed = (count: number) => pause(count * 1000);
 const letter = pageOf("停水通知", "尊敬的各位住户：", "因供水管道检修");
 const secondLetter = pageOf("会议通知", "亲爱的全体员工：", "明天上午九点开会");
 const spokenLetter = "停水通知。尊敬的各位住户：因供水管道检修";

@@ -5,6 +5,7 @@ import { translateKey } from "../../../core/language/translations.ts";
 import type { Shown } from "../../../core/shown.ts";
 import type { DeviceSpeechSynthesizer } from "../../../speech/output/device-speech-synthesizer.ts";
 import { clamp } from "../../../platform/numbers/clamp.ts";
+import { tellNotSaved } from "../../../ui/pieces/snack-bar.ts";
 
 export const slowest = 0.1;
 export const fastest = 1;
@@ -66,7 +67,7 @@ export class SpeechRateBloc extends Bloc<SpeechRateEvent, { readonly rate: numbe
     } catch {
       this.endSample();
       this.showStored();
-      announcer.announce("保存失败，请重试"); // the configuration manager has logged why
+      tellNotSaved(announcer); // the configuration manager has logged why
     }
   }
 

@@ -13,7 +13,7 @@ import { effectivePoint } from "../../../positioning/map-sdk/location-data.ts";
 import { validateNameText } from "../../../ui/dialogs/validate-name-text.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
 import type { DevicePermissions } from "../../../ui/permissions/device-permissions.ts";
-import { showSnackBar } from "../../../ui/pieces/snack-bar.ts";
+import { showSnackBar, tellNotSaved } from "../../../ui/pieces/snack-bar.ts";
 import type { FloorPermissions } from "../floor-permissions.ts";
 import type { FloorsInFront } from "../floors-in-front.ts";
 
@@ -162,7 +162,7 @@ export class AddElevatorBloc extends Bloc<AddElevatorEvent, AddElevatorState> {
     } catch (error) {
       if (work.isOver) return;
       log(() => `保存失败: ${printed(error)}`);
-      showSnackBar(this.surroundings.announcer, "保存失败，请重试");
+      tellNotSaved(this.surroundings.announcer);
       this.change({ isBusy: false });
     }
   }

@@ -14,6 +14,7 @@ import {
   type AddElevatorServices,
   type CalibrationRow,
 } from "./add-elevator-bloc.ts";
+import { BuildingNameField } from "./building-name-field.tsx";
 import styles from "./elevator-form.module.css";
 
 type AddElevatorScreenProps = PageProps<undefined, string> & { services: AddElevatorServices };
@@ -53,16 +54,7 @@ export function AddElevatorScreen({ close, services }: AddElevatorScreenProps) {
             </PushButton>
           </p>
         )}
-        <label className={styles["field"]}>
-          大楼名称
-          <input
-            type="text"
-            autoComplete="off"
-            enterKeyHint="done"
-            placeholder="请输入大楼名称"
-            onChange={({ target }) => bloc.add({ type: "NameTyped", text: target.value })}
-          />
-        </label>
+        <BuildingNameField onType={(text) => bloc.add({ type: "NameTyped", text })} />
         <h2>校准常去楼层</h2>
         <p>请输入常去楼层，并在对应楼层走出电梯后点击校准按钮。为了减少误差，请在10分钟内完成所有常去楼层的校准。</p>
         {state.rows.map((row) => (

@@ -10,7 +10,7 @@ import { showConfirmationDialog } from "../../../ui/dialogs/generic-dialog.tsx";
 import { validateNameText } from "../../../ui/dialogs/validate-name-text.ts";
 import { networkErrorRoute } from "../../../ui/network/network-error-route.ts";
 import type { PageStack } from "../../../ui/pages/page-stack.ts";
-import { showSnackBar } from "../../../ui/pieces/snack-bar.ts";
+import { showSnackBar, tellNotSaved } from "../../../ui/pieces/snack-bar.ts";
 import { longestName } from "./add-elevator-bloc.ts";
 import type { FloorsInFront } from "../floors-in-front.ts";
 
@@ -37,6 +37,8 @@ type Surroundings = {
   readonly shown: Shown;
   readonly close: (result: "edited" | "deleted") => void;
 };
+
+const log = (line: () => string) => print(() => `EditElevatorScreen: ${line()}`);
 
 /** Changes a lift. A new name holds however the page is left. */
 export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState> {
@@ -80,9 +82,9 @@ export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState>
     this.emit({ ...this.state, ...change });
   }
 
-  private tellFailure(text: string, error: unknown) {
-    print(() => `EditElevatorScreen: ${text}: ${printed(error)}`);
-    showSnackBar(this.surroundings.announcer, text);
+  private tellNotDeleted(error: unknown) {
+    log(() => `删除失败: ${printed(error)}`);
+    showSnackBar(this.surroundings.announcer, "删除失败，请重试", { isFailure: true });
   }
 
   private async load(work: Work<EditElevatorState>) {
@@ -118,7 +120,8 @@ export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState>
       await this.storeName();
       close("edited");
     } catch (error) {
-      this.tellFailure("保存失败，请重试", error);
+      log(() => `保存失败: ${printed(error)}`);
+      tellNotSaved(this.surroundings.announcer);
     }
   }
 
@@ -139,7 +142,7 @@ export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState>
     } catch (error) {
       const floors = [...this.state.floors, deleted].toSorted((a, b) => b.pressure - a.pressure);
       this.change({ floors });
-      this.tellFailure("删除失败，请重试", error);
+      this.tellNotDeleted(error);
     }
   }
 
@@ -159,7 +162,7 @@ export class EditElevatorBloc extends Bloc<EditElevatorEvent, EditElevatorState>
       close("deleted");
     } catch (error) {
       this.change({ isBusy: false });
-      this.tellFailure("删除失败，请重试", error);
+      this.tellNotDeleted(error);
     }
   }
 }

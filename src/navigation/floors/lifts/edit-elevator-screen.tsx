@@ -9,6 +9,7 @@ import { ProgressRing } from "../../../ui/pieces/progress-ring.tsx";
 import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
+import { BuildingNameField } from "./building-name-field.tsx";
 import { EditElevatorBloc, type EditElevatorServices } from "./edit-elevator-bloc.ts";
 import styles from "./elevator-form.module.css";
 
@@ -29,17 +30,7 @@ export function EditElevatorScreen({ args: building, close, services }: EditElev
         <ProgressRing label="正在加载" />
       ) : (
         <div className={styles["form"]}>
-          <label className={styles["field"]}>
-            大楼名称
-            <input
-              type="text"
-              autoComplete="off"
-              enterKeyHint="done"
-              placeholder="请输入大楼名称"
-              value={name}
-              onChange={({ target }) => bloc.add({ type: "NameTyped", text: target.value })}
-            />
-          </label>
+          <BuildingNameField name={name} onType={(text) => bloc.add({ type: "NameTyped", text })} />
           <h2 ref={floorTitle} tabIndex={-1}>
             已校准楼层
           </h2>

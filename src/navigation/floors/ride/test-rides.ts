@@ -1,4 +1,5 @@
 import type { MotionSample, MotionSensors } from "../../../platform/phone/motion-sensors.ts";
+import { randomFrom } from "../../../platform/numbers/test-random.ts";
 import { gaussian } from "../../../platform/simulated/lift/gaussian.ts";
 import { LiftLeg, liftKinds, type LiftKind } from "../../../platform/simulated/lift/lift-leg.ts";
 import { SimulatedAir } from "../../../platform/simulated/lift/simulated-air.ts";
@@ -43,17 +44,6 @@ export type RideEvent = {
 const metresPerFloor = 3;
 const halt = 6;
 const handTrembling = 0.03;
-
-/** A random number after another, the same each time. */
-export function seeded(seed: number) {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296;
-  };
-}
 
 /** Rides through a scene in no time, and tells what the app would have noticed, and when. */
 export function drawRide(scene: RideScene, kind: LiftKind, random: () => number): RideEvent[] {
@@ -144,7 +134,7 @@ class DrawnHand implements Pick<MotionSensors, "accelerometer" | "linearAccelera
 
 /** Many rides through a scene, in all kinds of lifts. */
 export function drawRides(scene: RideScene, count: number, seed = 1) {
-  const random = seeded(seed);
+  const random = randomFrom(seed);
   const kinds = Object.values(liftKinds);
   return Array.from({ length: count }, (_, i) => drawRide(scene, kinds[i % kinds.length]!, random));
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Listeners } from "../../../platform/listeners.ts";
 import type { Fix } from "../../../platform/map/sdk/position-source.ts";
 import { WalkingPhone } from "../../../platform/map/walk/walking-phone.ts";
+import { randomFrom } from "../../../platform/numbers/test-random.ts";
 import { normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import { place, type Metres } from "../way/test-way.ts";
 import { ArrivalDirectionGuide, type ArrivalSenses } from "./arrival-direction-guide.ts";
@@ -124,8 +125,7 @@ test.each([
   { metres: 25, drift: 3, turns: true },
 ])("who stands $metres m away hears few words, and true ones: drift $drift m, turns: $turns", (stay) => {
   const { metres, drift, turns } = stay;
-  let seed = 27;
-  const random = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
+  const random = randomFrom(27);
   const judged = { most: 0, sides: 0, wrong: 0 };
   for (let visit = 0; visit < 10; visit++) {
     const { guide, heard, face, locate } = setUp();

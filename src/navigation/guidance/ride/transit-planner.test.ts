@@ -3,7 +3,7 @@ import { defaultNavigationConfig, type NavigationConfig } from "../../../core/co
 import { distancesAlong, type Point, pointAt, Projection } from "../../../platform/map/engine/geometry.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
-import { randomFrom } from "../../places/test-random.ts";
+import { randomFrom } from "../../../platform/numbers/test-random.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Segment } from "../journey/journey.ts";
 import type { TransitLineOption, TransitType } from "../journey/transit-info.ts";
@@ -238,9 +238,10 @@ test("a line that turns and comes back is left on the right side of the road: 30
       if (told.slice(before).some(({ type }) => type === "transitArrived")) arrivals.push(length - metres);
     }
     const types = told.map(({ type }) => type).filter((type) => type !== "stateUpdated");
-    // Soon after another stop there is no time for the first of the three.
-    const isTold = types.join().endsWith("transitApproaching,transitArrived");
-    if (!isTold || arrivals.length !== 1 || arrivals[0]! > 200)
+    // Soon after another stop, or behind a turn so near, there is no time for the first two of the three.
+    const isTold = types.at(-1) === "transitArrived";
+    // 200 m of line, and what a position may be off.
+    if (!isTold || arrivals.length !== 1 || arrivals[0]! > 225)
       faults.push(`${ride}: ${types.join()} ${arrivals.join()}`);
   }
   expect(faults).toEqual([]);

@@ -1,4 +1,5 @@
 import { print } from "../../../core/print.ts";
+import { pause } from "../../../platform/waiting/pause.ts";
 import type { NativeMapOperations } from "../../../ui/map/native-map-operations.ts";
 import type { WayDrawing } from "./way-drawing.ts";
 
@@ -29,7 +30,7 @@ export async function drawWay(maps: NativeMapOperations, viewId: number, drawing
         () =>
           maps.addMarker(viewId, at, title, kind),
     ),
-    () => new Promise((resolve) => setTimeout(resolve, settling)),
+    () => pause(settling),
     () => fitToWay(maps, viewId, drawing, false),
   ];
   for (const call of calls) {

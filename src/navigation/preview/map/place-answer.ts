@@ -1,5 +1,6 @@
 import type { Shown } from "../../../core/shown.ts";
 import type { ScreenReader } from "../../../platform/phone/screen-reader.ts";
+import { pause } from "../../../platform/waiting/pause.ts";
 import { withTimeLimit } from "../../../platform/waiting/time-limit.ts";
 import type { AmapNativeService } from "../../../positioning/amap-native-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
@@ -42,8 +43,8 @@ export class PlaceAnswer {
     this.isSearching = true;
     const patience = setTimeout(() => this.say(waitingForPlace), silence);
     const endComfort = comfortWhileWaiting((text) => this.say(text));
-    const pause = this.services.screenReader.isOn ? landing : 0;
-    const [place] = await Promise.all([this.find(), new Promise((resolve) => setTimeout(resolve, pause))]);
+    const reading = this.services.screenReader.isOn ? landing : 0;
+    const [place] = await Promise.all([this.find(), pause(reading)]);
     clearTimeout(patience);
     endComfort();
     this.isSearching = false;

@@ -1,5 +1,6 @@
 import { Bloc, type Work } from "../../../core/bloc.ts";
 import { print } from "../../../core/print.ts";
+import { pause } from "../../../platform/waiting/pause.ts";
 import type { RouteInfo } from "../../../positioning/map-sdk/route-info.ts";
 import type { NativeMapOperations } from "../../../ui/map/native-map-operations.ts";
 import type { Journey } from "../../guidance/journey/journey.ts";
@@ -41,7 +42,7 @@ export class RoutePreviewBloc extends Bloc<RoutePreviewEvent, RoutePreviewState>
       case "mapCreated":
         return this.draw(event.viewId, work);
       case "mapDrawn":
-        await work.wait(new Promise((resolve) => setTimeout(resolve, settling)));
+        await work.wait(pause(settling));
         return this.showItem(work);
       case "itemSelected":
         work.emit({ ...this.state, selectedItem: event.item });

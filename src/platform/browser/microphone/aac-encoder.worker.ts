@@ -1,5 +1,6 @@
 import "../../fill-ins.ts";
 import { AdtsOutputFormat, AudioSample, AudioSampleSource, BufferTarget, canEncodeAudio, Output } from "mediabunny";
+import { InTurn } from "../../waiting/in-turn.ts";
 
 export type AacSettings = { readonly sampleRate: number; readonly channelCount: number; readonly bitRate: number };
 
@@ -91,10 +92,10 @@ async function answer(request: EncoderRequest) {
 }
 
 // One request after the other: samples must not overtake the start of their recording.
-let last = Promise.resolve();
+const requests = new InTurn();
 onmessage = ({ data }: MessageEvent<EncoderRequest>) => {
-  last = last
-    .then(() => answer(data))
+  requests
+    .do(() => answer(data))
     .catch((error: unknown) => {
       recordings.delete(data.recording);
       reply({ recording: data.recording, error: String(error) });

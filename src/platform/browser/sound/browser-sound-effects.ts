@@ -2,6 +2,7 @@ import type { Assets } from "../../phone/assets.ts";
 import { PlatformError } from "../../channels.ts";
 import { Listeners } from "../../listeners.ts";
 import type { SoundEffect, SoundEffects } from "../../sound/sound-effects.ts";
+import { pause } from "../../waiting/pause.ts";
 
 const resumeLimit = 500;
 /** An open sound output costs battery. */
@@ -72,7 +73,7 @@ export class BrowserSoundEffects implements SoundEffects {
     this.context ??= new AudioContext({ latencyHint: "interactive" });
     const { context } = this;
     // Also while it runs: it may be about to be suspended.
-    await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, resumeLimit))]);
+    await Promise.race([context.resume(), pause(resumeLimit)]);
     if (context.state !== "running") {
       throw new PlatformError("SOUND_NOT_ALLOWED", "The browser plays sounds only after the first touch");
     }

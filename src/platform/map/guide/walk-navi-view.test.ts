@@ -1,6 +1,7 @@
 import { afterAll, expect, onTestFinished, test, vi } from "vitest";
 import { MethodChannels } from "../../channels.ts";
 import { NativeViews } from "../../native-views.ts";
+import { pause } from "../../waiting/pause.ts";
 import { haversine, type LatLng, Projection } from "../engine/geometry.ts";
 import { mapWorker } from "../engine/map-worker.ts";
 import { provideMap } from "../provide-map.ts";
@@ -82,7 +83,7 @@ async function phoneInTown() {
   return { walker, channels, faults: mapSdk.faults, show, ends, element, watchers: () => watchers };
 }
 
-const aSecond = () => new Promise((resolve) => setTimeout(resolve, 1100));
+const aSecond = () => pause(1100);
 const everySecond = ["onExternalLocationSet", "onNaviLocationUpdate", "onNaviInfoUpdate"];
 
 test("the emulator walks by itself, and each second is told in its order", async () => {

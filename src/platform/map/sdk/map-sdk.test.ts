@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { MethodChannels } from "../../channels.ts";
+import { pause } from "../../waiting/pause.ts";
 import { mapWorker } from "../engine/map-worker.ts";
 import { WalkingPhone } from "../walk/walking-phone.ts";
 import { MapSdk } from "./map-sdk.ts";
@@ -77,7 +78,7 @@ test("positions come at once and each second with their address, headings ten ti
   await call("stopLocation");
   await call("stopCompassUpdates");
   const count = events.length;
-  await new Promise((resolve) => setTimeout(resolve, 1200));
+  await pause(1200);
   expect(events).toHaveLength(count);
 });
 

@@ -1,4 +1,5 @@
 import { rgbaToI420 } from "../../frames/i420.ts";
+import { pause } from "../../waiting/pause.ts";
 import { cameraFilms, selfie, type CameraFilm, type Film } from "./camera-films.ts";
 import { filmSize } from "./film-scenery.ts";
 import type { TableView } from "./sheet-on-table.ts";
@@ -33,7 +34,7 @@ async function show(screen: WritableStreamDefaultWriter<VideoFrame>, turn: numbe
   let shown = "";
   let picture = new Uint8Array();
   for (let due = performance.now(); turn === showing; due = Math.max(due + millisecondsPerFrame, performance.now())) {
-    await new Promise((resolve) => setTimeout(resolve, due - performance.now()));
+    await pause(due - performance.now());
     if (look!.isFrozen) continue;
     const seconds = (performance.now() - began) / 1000;
     const film = look!.film === "selfie" ? selfie : cameraFilms[look!.film];

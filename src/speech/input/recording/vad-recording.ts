@@ -2,6 +2,7 @@ import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import type { Files, FileWriter } from "../../../platform/stores/files.ts";
 import type { Microphone, StreamRecorder, StreamRecorderConfiguration } from "../../../platform/sound/microphone.ts";
+import { InTurn } from "../../../platform/waiting/in-turn.ts";
 import { withTimeLimit } from "../../../platform/waiting/time-limit.ts";
 import type { VadDetector } from "../voice-activity/vad-detector.ts";
 import type { VadDetectors } from "../voice-activity/vad-detectors.ts";
@@ -56,7 +57,7 @@ export class VadRecording {
   private readonly streamEnd = Promise.withResolvers<void>();
   private isStopping = false;
   /** Frames are worked off one behind the other. */
-  private frameChain = Promise.resolve();
+  private readonly frames = new InTurn();
   private isSpeechDetected = false;
 
   constructor(private readonly neighbours: Neighbours) {
@@ -130,7 +131,7 @@ export class VadRecording {
   }
 
   private chain(work: () => Promise<void>) {
-    this.frameChain = this.frameChain.then(work).catch((error: unknown) => {
+    this.frames.do(work).catch((error: unknown) => {
       print(() => `❌ VAD 音频帧处理失败: ${printed(error)}`);
     });
   }
@@ -180,7 +181,11 @@ export class VadRecording {
   }
 
   private async lastFrames() {
-    await withTimeLimit(this.frameChain, lastFramesLimit, "The voice activity detector").catch((error: unknown) => {
+    await withTimeLimit(
+      this.frames.do(() => {}),
+      lastFramesLimit,
+      "The voice activity detector",
+    ).catch((error: unknown) => {
       print(() => `⚠️ 等待 VAD 音频帧处理收尾失败: ${printed(error)}`);
     });
   }

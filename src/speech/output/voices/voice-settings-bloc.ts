@@ -5,6 +5,7 @@ import type { ConfigManager } from "../../../core/configuration/config-manager.t
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import type { Shown } from "../../../core/shown.ts";
+import { tellNotSaved } from "../../../ui/pieces/snack-bar.ts";
 import { supersededCode, type DeviceSpeechVoiceManager } from "./device-speech-voice-manager.ts";
 import { defaultEngineOf, type EngineInfo } from "./installed-engines.ts";
 import type { VoiceInfo } from "./voice-info.ts";
@@ -239,7 +240,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
       print(() => `语音设置已保存: 语音=${voice.displayName}, 引擎=${printed(engine?.label)}`);
     } catch (error) {
       print(() => `保存语音设置失败: ${printed(error)}`);
-      announcer.announce("保存失败，请重试");
+      tellNotSaved(announcer);
     }
   }
 }

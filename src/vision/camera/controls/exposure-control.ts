@@ -1,4 +1,5 @@
 import { printedReal } from "../../../core/printed-form.ts";
+import { InTurn } from "../../../platform/waiting/in-turn.ts";
 import type { CameraController } from "../camera-controller.ts";
 import { log, logFailure } from "../camera-log.ts";
 import type { ControlledCamera } from "./controlled-camera.ts";
@@ -7,7 +8,8 @@ import type { ControlledCamera } from "./controlled-camera.ts";
 export class ExposureControl {
   /** Users of the traffic-light profile. */
   private exposureClients = 0;
-  private lastChange: Promise<void> = Promise.resolve();
+  /** A page that leaves while the profile is still being set must find it whole. */
+  private readonly changes = new InTurn();
   /** What was set by hand. */
   private held: { iso?: number; time?: number; offset?: number } = {};
   /** The camera that is being opened: only what is put back may touch it. */
@@ -91,14 +93,8 @@ export class ExposureControl {
   }
 
   /** Keeps a lamp from being washed out. Shared: it stays until the last user has released it. */
-  acquireExposureLock = () => this.afterLastChange(() => this.acquire());
-  releaseExposureLock = () => this.afterLastChange(() => this.release());
-
-  /** A page that leaves while the profile is still being set must find it whole. */
-  private afterLastChange(change: () => Promise<void>) {
-    this.lastChange = this.lastChange.then(change);
-    return this.lastChange;
-  }
+  acquireExposureLock = () => this.changes.do(() => this.acquire());
+  releaseExposureLock = () => this.changes.do(() => this.release());
 
   private async acquire() {
     this.exposureClients++;

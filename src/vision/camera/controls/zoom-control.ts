@@ -1,4 +1,5 @@
 import { printed, printedReal } from "../../../core/printed-form.ts";
+import { clamp } from "../../../platform/numbers/clamp.ts";
 import type { CameraController } from "../camera-controller.ts";
 import { log, logFailure } from "../camera-log.ts";
 import type { ControlledCamera } from "./controlled-camera.ts";
@@ -6,7 +7,6 @@ import { printZoomPreset, zoomPresetsFor, zoomPresetTable, type ZoomPreset } fro
 
 const highestZoom = 15;
 const mainCameraFactor = 1.5;
-const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max));
 
 export class ZoomControl {
   minZoom = 1;

@@ -1,5 +1,6 @@
 import { env } from "onnxruntime-web/wasm";
 import wasmUrl from "onnxruntime-web/ort-wasm-simd-threaded.wasm?url";
+import { InTurn } from "../../../platform/waiting/in-turn.ts";
 import { serveFunctions } from "../../../platform/workers/serve-functions.ts";
 import { DocumentFinder } from "./document-finder.ts";
 import modelUrl from "./document-finder.onnx?url";
@@ -11,7 +12,7 @@ env.wasm.numThreads = 1;
 
 let finder: Promise<DocumentFinder> | undefined;
 let camera: PictureSource | undefined;
-let last: Promise<unknown> = Promise.resolve();
+const searches = new InTurn();
 
 function loaded() {
   finder ??= loadFinder().catch((error: unknown) => {
@@ -27,12 +28,9 @@ async function loadFinder() {
   return DocumentFinder.load(new Uint8Array(await answer.arrayBuffer()));
 }
 
-/** One picture after the other: a photo waits for the live picture under way. */
-function find(rgb: Uint8Array, size?: Omit<SquarePicture, "rgb">) {
-  const found = last.then(async () => (await loaded()).find(rgb, size));
-  last = found.catch(() => {});
-  return found;
-}
+/** A photo waits for the live picture under way. */
+const find = (rgb: Uint8Array, size?: Omit<SquarePicture, "rgb">) =>
+  searches.do(async () => (await loaded()).find(rgb, size));
 
 async function search({ rgb, width, height }: SquarePicture) {
   const began = performance.now();

@@ -5,7 +5,8 @@ import { drawSheetOnTable, type TableSheet } from "../../../platform/simulated/c
 import { documentsInPicture } from "../document-corners.ts";
 import { cardPosture, documentPosture, DocumentPostureDetector } from "../document-posture-detector.ts";
 import { quadOf } from "../document-quad.ts";
-import { obey, seededRandom } from "../test-hand.ts";
+import { randomFrom } from "../../../platform/numbers/test-random.ts";
+import { obey } from "../test-hand.ts";
 import type { DocumentFinderFunctions } from "./document-finder.worker.ts";
 import type { Point } from "./model-cells.ts";
 import { squareOf } from "./square-picture.ts";
@@ -26,7 +27,7 @@ test.each<[TableSheet, PhoneOverTable]>([
   ["card", { x: 1, y: 1, height: 26, turn: -35, leftUp: 0, topUp: 10 }],
 ])("whoever follows the hints sees the whole %s straight", { timeout: 120_000 }, async (sheet, start) => {
   const detector = new DocumentPostureDetector(sheet === "card" ? cardPosture : documentPosture);
-  const random = seededRandom(3);
+  const random = randomFrom(3);
   const hints: string[] = [];
   for (let phone = start; hints.length <= 40 && hints.at(-1) !== "ok";) {
     drawSheetOnTable(g, sheet, phone);

@@ -1,6 +1,7 @@
 import { useRef, type PointerEvent } from "react";
 import { print } from "../../../core/print.ts";
 import { printedReal } from "../../../core/printed-form.ts";
+import { clamp } from "../../../platform/numbers/clamp.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
 import { useZoomSetter } from "./use-zoom-setter.ts";
 
@@ -26,7 +27,7 @@ export function usePinchZoom(camera: CameraService, isOffered: boolean) {
     fingers.current.set(pointerId, { x: clientX, y: clientY });
     if (!pinch.current) return;
     const scale = distanceOf([...fingers.current.values()]) / pinch.current.distance;
-    const target = Math.max(camera.minZoom, Math.min(pinch.current.zoom * scale, camera.effectiveMaxZoom));
+    const target = clamp(pinch.current.zoom * scale, camera.minZoom, camera.effectiveMaxZoom);
     if (Math.abs(target - camera.currentZoom) >= 0.01) void setZoom(target);
   };
   const up = ({ pointerId }: PointerEvent) => {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { clamp } from "../../../platform/numbers/clamp.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
@@ -18,7 +19,7 @@ export function ZoomBar({ camera }: { camera: CameraService }) {
 
   const [min, max] = [camera.minZoom, camera.effectiveMaxZoom];
   if (!camera.isCameraReady || camera.lensDirection !== "back" || max - min < 0.01) return null;
-  const zoom = Math.max(min, Math.min(camera.currentZoom, max));
+  const zoom = clamp(camera.currentZoom, min, max);
   const steps = zoomSteps({ min, max });
   const [up, down] = [nextZoomUp(steps, zoom), nextZoomDown(steps, zoom)];
 

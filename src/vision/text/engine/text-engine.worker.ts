@@ -1,4 +1,5 @@
 import { FramePull } from "../../../platform/frames/frame-pull.ts";
+import { InTurn } from "../../../platform/waiting/in-turn.ts";
 import { serveFunctions } from "../../../platform/workers/serve-functions.ts";
 import { quarterTurn, pageDirection, type Point } from "../corners.ts";
 import { openPicture, type Picture } from "./picture.ts";
@@ -21,7 +22,7 @@ let engine: Promise<TextEngine> | undefined;
 /** Workers beside this one that read letters. */
 let helpers = 0;
 /** One reading at a time: two would only make each other slow. */
-let lastReading: Promise<unknown> = Promise.resolve();
+const readings = new InTurn();
 let frames: FramePull | undefined;
 let newestPicture: Picture | undefined;
 
@@ -34,15 +35,13 @@ function load() {
 }
 
 function read(picture: Picture, isWanted = () => true): Promise<SeenLine[]> {
-  const reading = lastReading.then(async () => {
+  return readings.do(async () => {
     const loaded = await load();
     return loaded.read(picture, async () => {
       await hearMessages();
       if (!isWanted()) throw new DOMException("A newer picture has come", "AbortError");
     });
   });
-  lastReading = reading.catch(() => {});
-  return reading;
 }
 
 /** The next picture ends this reading, if somebody has called it off but the engine is still at it. */

@@ -1,6 +1,5 @@
 export type Box = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
 
-export const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 export const areaOf = ({ width, height }: Box) => width * height;
 export const largestSide = ({ width, height }: Box) => Math.max(width, height);
 

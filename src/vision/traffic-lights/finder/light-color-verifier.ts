@@ -1,4 +1,5 @@
-import { clamp, type Box } from "./boxes.ts";
+import { clamp } from "../../../platform/numbers/clamp.ts";
+import type { Box } from "./boxes.ts";
 import { greenness, isColoured, litDominance, redness } from "./lamp-colour.ts";
 import type { Picture } from "./picture.ts";
 import { green, type TrafficLight } from "./traffic-light.ts";

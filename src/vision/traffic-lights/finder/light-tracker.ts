@@ -1,6 +1,6 @@
+import { clamp } from "../../../platform/numbers/clamp.ts";
 import {
   areaOf,
-  clamp,
   distanceOfCentres,
   haveComparableAreas,
   largestSide,

@@ -1,13 +1,5 @@
-import {
-  areaOf,
-  clamp,
-  distanceOfCentres,
-  haveComparableAreas,
-  largestSide,
-  overlap,
-  shift,
-  type Box,
-} from "./boxes.ts";
+import { clamp } from "../../../platform/numbers/clamp.ts";
+import { areaOf, distanceOfCentres, haveComparableAreas, largestSide, overlap, shift, type Box } from "./boxes.ts";
 import type { RunDetector } from "./tiled-light-detector.ts";
 import { rankVerified } from "./light-color-verifier.ts";
 import { cutPicture, type Picture } from "./picture.ts";

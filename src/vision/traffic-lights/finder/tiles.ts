@@ -1,4 +1,5 @@
-import { areaOf, clamp, largestSide, overlap, overlapOfSmaller, type Box } from "./boxes.ts";
+import { clamp } from "../../../platform/numbers/clamp.ts";
+import { areaOf, largestSide, overlap, overlapOfSmaller, type Box } from "./boxes.ts";
 import { ColourTally } from "./lamp-colour.ts";
 import type { Picture } from "./picture.ts";
 import type { TrafficLight } from "./traffic-light.ts";

@@ -1,4 +1,5 @@
-import { clamp, distanceOfCentres, largestSide, overlap, overlapOfSmaller } from "../boxes.ts";
+import { clamp } from "../../../../platform/numbers/clamp.ts";
+import { distanceOfCentres, largestSide, overlap, overlapOfSmaller } from "../boxes.ts";
 import { checkPicture, type Picture } from "../picture.ts";
 import { green, red, type LightLabel, type TrafficLight } from "../traffic-light.ts";
 import { isGreenSign } from "./green-sign.ts";
