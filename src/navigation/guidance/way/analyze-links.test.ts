@@ -155,7 +155,7 @@ test.each<{ what: string; links: Metres[][]; action?: StepAction; turns: string[
       ],
     ],
     action: "slightLeft",
-    turns: ["50: turnRight", "62: turnLeft"],
+    turns: ["50: turnRight", "62: slightLeft"],
   },
   {
     what: "a step to the left and on",
@@ -166,11 +166,11 @@ test.each<{ what: string; links: Metres[][]; action?: StepAction; turns: string[
       ],
       [
         [0, 50],
-        [-9, 59],
+        [-4, 54],
       ],
       [
-        [-9, 59],
-        [-9, 100],
+        [-4, 54],
+        [-4, 100],
       ],
     ],
     action: "slightLeft",
