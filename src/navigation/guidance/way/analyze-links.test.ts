@@ -256,6 +256,28 @@ test("a name that is none makes no crossing, a new one does", () => {
   expect(ends("中山路", "人民路")).toBe("passby");
 });
 
+test("a turn tells of the street that begins right behind it", () => {
+  const before: Metres[] = [
+    [0, 0],
+    [0, 50],
+  ];
+  const behind = (from: number, to: number, fields = {}) =>
+    linkOf(
+      [
+        [from, 50],
+        [to, 50],
+      ],
+      fields,
+    );
+  const types = (kerb: number) =>
+    piecesOf(
+      stepOf([linkOf(before)], "turnRight"),
+      stepOf([behind(0, kerb), behind(kerb, kerb + 8, { formWay: 2 }), behind(kerb + 8, 90)]),
+    ).map(({ type }) => type);
+  expect(types(3)).toEqual(["turnAndCross", "none", "none", "none"]);
+  expect(types(20)).toEqual(["none", "crossAndTurn", "none", "none"]);
+});
+
 test("each road inside a junction with lights counts", () => {
   const street = (from: number, fields: object) =>
     linkOf(
