@@ -17,7 +17,7 @@ export const faults = {
   late: '"现在…" over 5 m late',
   ahead: '"前方…" for a turn that isn\'t there',
   heading: '"方向偏…" to who goes rightly',
-  offWay: '"您已偏离路线" to who is on it',
+  offWay: '"您已偏离路线" or a new way to who is on it',
   silence: "a minute's walk in silence",
 } as const;
 export type Fault = keyof typeof faults;
@@ -76,11 +76,16 @@ export function faultsHeard(
     }
   }
 
+  const led = onTheWay.filter(({ text }) => /偏离路线|重新规划路线/.test(text));
+  led.forEach((one, i) => {
+    // The new way that follows it is no second fault.
+    if (i === 0 || one.from - led[i - 1]!.from > 15) note("offWay", placeOf(one), one.text);
+  });
+
   for (const one of onTheWay) {
     const { text } = one;
     const [at, side] = [placeOf(one), sideOf(text)];
     if (text.startsWith("方向偏")) note("heading", at, text);
-    if (text.includes("偏离路线")) note("offWay", at, text);
     if (side === 0 || at < 15 || at > track.length - 12) continue;
     const ahead = Number(/^前方(\d+)米/.exec(text)?.[1] ?? NaN);
     if (!isNow(one) && Number.isNaN(ahead)) continue;

@@ -23,12 +23,14 @@ test.each([
 /** Metres north after which somebody is found off a way that goes north for 100 m, and then on to other places. */
 function walkNorth(metres: number, errorAt: (second: number) => Metres, on: readonly Metres[] = [[-200, 100]]) {
   const walker = new WalkerOnWay(() => 0);
-  walker.follow(new WayLine([place([0, 0]), place([0, 100]), ...on.map(place)]));
+  const way = new WayLine([place([0, 0]), place([0, 100]), ...on.map(place)]);
+  walker.follow(way);
   const check = new OffRouteCheck(() => 0);
   for (let second = 1; second <= metres; second++) {
     const [east, north] = errorAt(second);
     const { latitude: lat, longitude: lng } = place([east, second + north]);
     const fix = { lat, lng, accuracy: 12, speed: 1, bearing: 360, timestamp: second * 1000, gpsValid: true };
+    walker.walkTo(way.length - way.nearest({ latitude: lat, longitude: lng }).along);
     walker.locate(fix as LocationData);
     if (check.judge(fix, walker.astray) === "left") return second;
   }
@@ -66,4 +68,50 @@ test("who walks past a footbridge is off the way well before they are across the
   ] as const) {
     expect(walkNorth(180, () => error, overBridge)).toBeLessThan(160);
   }
+});
+
+test.each<{ who: string; walked: readonly Metres[]; found: [least: number, most: number] | undefined }>([
+  {
+    who: "who misses a crossing and walks on along the same side",
+    walked: [
+      [0, 0],
+      [0, 250],
+    ],
+    found: [100, 150],
+  },
+  {
+    who: "who crosses a little sooner than the way does",
+    walked: [
+      [0, 0],
+      [0, 90],
+      [22, 90],
+      [22, 250],
+    ],
+    found: undefined,
+  },
+])("$who is off the way after $found metres", ({ walked, found }) => {
+  const walker = new WalkerOnWay(() => 0);
+  const way = new WayLine(
+    [
+      [0, 0],
+      [0, 100],
+      [22, 100],
+      [22, 300],
+    ].map((at) => place(at as [number, number])),
+  );
+  walker.follow(way);
+  const check = new OffRouteCheck(() => 0);
+  const path = new WayLine(walked.map(place));
+  let left: number | undefined;
+  for (let metres = 1; metres < path.length && left === undefined; metres++) {
+    const at = path.pointAt(metres);
+    const [bearing = 0] = path.directionsBetween(metres - 0.5, metres + 0.5, 0.4);
+    const fix = { accuracy: 12, speed: 1, bearing: bearing || 360, timestamp: metres * 1000, gpsValid: true };
+    walker.walkTo(way.length - way.nearest(at).along);
+    walker.locate({ ...fix, lat: at.latitude, lng: at.longitude } as LocationData);
+    if (check.judge(fix, walker.astray) === "left") left = metres;
+  }
+  expect(left === undefined).toBe(found === undefined);
+  if (found) expect(left).toBeGreaterThan(found[0]);
+  if (found) expect(left).toBeLessThan(found[1]);
 });

@@ -12,6 +12,8 @@ const fixes = 3;
 const drawing = 4;
 /** The errors of so many fixes in a row are one error. */
 const alike = 12;
+/** ...and that one error passes: what it told so many fixes ago tells no more. */
+const lasting = 25;
 /** So many times likelier must it be that they have left the way than that their positions err, as a power of e. */
 const sure = 2;
 const patience = 10_000;
@@ -24,6 +26,8 @@ type Fix = {
   readonly timestamp: number;
   readonly gpsValid: boolean;
 };
+
+type Astray = { readonly aside: number; readonly walked: number; readonly isOnOtherSide?: boolean };
 
 /** Finds out from satellite fixes whether somebody has left the way, and whether they have come back to it. */
 export class OffRouteCheck {
@@ -57,10 +61,13 @@ export class OffRouteCheck {
     this.insistence.heard();
   }
 
-  /** `aside` is how far they are from the way, `walked` by how much they have just walked away from it. */
+  /**
+   * `aside` is how far they are from the way, `walked` by how much they have just walked away from it. On the other side of
+   * the street they are too near to it for their positions to show it.
+   */
   judge(
     { accuracy, speed, timestamp, gpsValid }: Fix,
-    { aside, walked }: { readonly aside: number; readonly walked: number },
+    { aside, walked, isOnOtherSide = false }: Astray,
   ): "left" | "back" | undefined {
     // Guidance has the last fix told again and again: it counts once.
     if (!gpsValid || timestamp === this.last) return undefined;
@@ -69,20 +76,24 @@ export class OffRouteCheck {
     if (speed >= fasterThanWalking) return undefined;
     const isWaiting = this.now() - this.leftAt < patience;
     if (!this.isAway) this.near = walked >= walkedAway.by ? walkedAway.near : nearWay;
+    if (isOnOtherSide && !this.isAway && !isWaiting) return this.leave();
     const { near } = this;
     const told = (aside ** 2 - near ** 2) / (accuracy ** 2 + 2 * drawing ** 2) / alike;
-    this.odds = isWaiting || accuracy > exactEnough ? 0 : Math.max(0, this.odds + told);
+    this.odds = isWaiting || accuracy > exactEnough ? 0 : Math.max(0, this.odds * (1 - 1 / lasting) + told);
     if (isWaiting || accuracy > exactEnough || aside <= near) {
       this.count = 0;
       if (!this.isAway || isWaiting || aside > near) return undefined;
       this.foundWay();
       return "back";
     }
-    if (++this.count < fixes || this.odds < sure) return undefined;
+    return ++this.count < fixes || this.odds < sure ? undefined : this.leave();
+  }
+
+  private leave() {
     [this.count, this.odds] = [0, 0];
     this.leftAt = this.now();
     this.isAway = true;
-    return "left";
+    return "left" as const;
   }
 
   /** A new way begins where the walker is. */

@@ -2,6 +2,7 @@ import { distanceTo, normalizeAngle } from "../../../positioning/distance-and-be
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import { WayLine } from "../way/way-line.ts";
+import { ChangeOfSide } from "./change-of-side.ts";
 import type { PlaceBeforeGoal, PlaceOnWay } from "./heading-check.ts";
 import { WalkedTrack } from "./walked-track.ts";
 
@@ -28,6 +29,8 @@ export class WalkerOnWay {
   turnedAt = 0;
   private pointsTo = { heading: 0, since: -Infinity };
   private readonly track = new WalkedTrack();
+  private readonly changeOfSide = new ChangeOfSide();
+  private isOnOtherSide = false;
   private lastCourse: number | undefined;
   private steady = { heading: Infinity, course: Infinity };
   private remain: number | undefined;
@@ -37,6 +40,7 @@ export class WalkerOnWay {
 
   follow(line: WayLine) {
     [this.line, this.remain] = [line, undefined];
+    this.changeOfSide.follow(line);
   }
 
   /** False for a position that guidance has told again. */
@@ -51,16 +55,20 @@ export class WalkerOnWay {
       this.watchTurn("course", course);
     }
     this.track.see(location);
+    this.isOnOtherSide = this.changeOfSide.isMissed(location, this.along);
     if (this.line.points.length > 0) this.aside = this.line.nearest(pointOf(location)).aside;
     return true;
   }
 
-  /** Metres beside the way by how they have walked, and how many of these they have walked away from it just now. */
+  /**
+   * Metres beside the way by how they have walked, how many of these they have walked away from it just now, and whether they
+   * have just been found on the other side of the street.
+   */
   get astray() {
-    const { line, track } = this;
+    const { line, track, isOnOtherSide } = this;
     const asideAt = (place: LatLng) => line.nearest(place).aside;
     const aside = track.at ? asideAt(track.at) : 0;
-    return { aside, walked: aside - Math.min(aside, ...track.cameBy.map(asideAt)) };
+    return { aside, walked: aside - Math.min(aside, ...track.cameBy.map(asideAt)), isOnOtherSide };
   }
 
   turnTo(heading: number) {

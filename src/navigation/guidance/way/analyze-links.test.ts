@@ -155,7 +155,7 @@ test.each<{ what: string; links: Metres[][]; action?: StepAction; turns: string[
       ],
     ],
     action: "slightLeft",
-    turns: ["50: turnRight", "62: turnLeft"],
+    turns: ["50: turnRight", "62: slightLeft"],
   },
   {
     what: "a step to the left and on",
@@ -166,11 +166,11 @@ test.each<{ what: string; links: Metres[][]; action?: StepAction; turns: string[
       ],
       [
         [0, 50],
-        [-9, 59],
+        [-4, 54],
       ],
       [
-        [-9, 59],
-        [-9, 100],
+        [-4, 54],
+        [-4, 100],
       ],
     ],
     action: "slightLeft",
@@ -254,6 +254,28 @@ test("a name that is none makes no crossing, a new one does", () => {
   expect(ends("中山路", "无名道路")).toBe("none");
   expect(ends("中山路", "")).toBe("none");
   expect(ends("中山路", "人民路")).toBe("passby");
+});
+
+test("a turn tells of the street that begins right behind it", () => {
+  const before: Metres[] = [
+    [0, 0],
+    [0, 50],
+  ];
+  const behind = (from: number, to: number, fields = {}) =>
+    linkOf(
+      [
+        [from, 50],
+        [to, 50],
+      ],
+      fields,
+    );
+  const types = (kerb: number) =>
+    piecesOf(
+      stepOf([linkOf(before)], "turnRight"),
+      stepOf([behind(0, kerb), behind(kerb, kerb + 8, { formWay: 2 }), behind(kerb + 8, 90)]),
+    ).map(({ type }) => type);
+  expect(types(3)).toEqual(["turnAndCross", "none", "none", "none"]);
+  expect(types(20)).toEqual(["none", "crossAndTurn", "none", "none"]);
 });
 
 test("each road inside a junction with lights counts", () => {

@@ -11,6 +11,9 @@ const forkAngle = 15;
 /** Less is no turn, whatever the map's word for it. */
 const halfTurn = 45;
 
+/** Metres: a street so near behind a turn is crossed before anybody can have heard of both. */
+const rightBehind = 6;
+
 /** A link among all links of the way. */
 type PlacedLink = {
   readonly link: Link;
@@ -66,7 +69,24 @@ export function buildSubLinks(steps: readonly Step[], line = wayLine(steps)): Su
       exitDir: crossesFirst ? turns[index + 1] : undefined,
     };
   });
-  return withGuidancePoints(complete);
+  return withGuidancePoints(withCrossingsBehindTurns(complete));
+}
+
+/** Where a street lies right behind a turn, the turn's words tell of it, too. */
+function withCrossingsBehindTurns(pieces: readonly SubLink[]): SubLink[] {
+  const isRightBehind = (turn: SubLink | undefined, street: SubLink | undefined) =>
+    isTurn(turn?.boundary) &&
+    !turn.crossing &&
+    street?.crossing === true &&
+    street.pathLen <= rightBehind &&
+    !isTurn(street.boundary) &&
+    !isTurn(street.exitDir);
+  return pieces.map((piece, index) => {
+    const next = pieces[index + 1];
+    if (isRightBehind(piece, next)) return { ...piece, crossing: true, tl: next!.tl, n: next!.n, type: "turnAndCross" };
+    if (!isRightBehind(pieces[index - 1], piece)) return piece;
+    return { ...piece, crossing: false, tl: false, n: 0, type: "none" };
+  });
 }
 
 function placeLinks(steps: readonly Step[]) {

@@ -6,6 +6,9 @@ import { LikelyPlace } from "./likely-place.ts";
 /** Metres a second: slower, a position's bearing says nothing. */
 const walking = 0.5;
 
+/** The map SDK's number for the roads inside a junction: one crosses them. */
+const insideJunction = 2;
+
 /** Counted from 0: a step, a link in it, and the last point of the link that was passed. */
 export type PlaceOnWay = { readonly step: number; readonly link: number; readonly point: number };
 
@@ -14,6 +17,8 @@ export class FollowedWay {
   readonly length: number;
   /** How far it is to the end of each step. */
   readonly stepEnds: readonly number[];
+  /** Metres at its end without a street to cross. */
+  readonly clearEnd: number;
   private readonly projection: Projection;
   private readonly line: readonly Point[];
   private readonly along: readonly number[];
@@ -42,6 +47,10 @@ export class FollowedWay {
     [this.along, this.places, this.length] = [along, places, along.at(-1)!];
     this.walker = new LikelyPlace(this.line, along, widths);
     this.stepEnds = route.steps.map((_, step) => along[places.findLastIndex((place) => place.step === step)]!);
+    const crossed = places.findLastIndex(
+      ({ step, link }) => route.steps[step]!.links[link]!.formWay === insideJunction,
+    );
+    this.clearEnd = this.length - (along[crossed] ?? 0);
   }
 
   stepStart(step: number) {

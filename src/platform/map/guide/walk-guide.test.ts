@@ -77,3 +77,22 @@ test("stairs and lifts are told 25 m ahead, once, and as soon as sounds are allo
   guide.second({ ...at(-320, 60), accuracy: 200 });
   expect(heard).toEqual([expect.stringContaining("手机卫星定位信号"), heard[0]]);
 });
+
+test("nobody has arrived before the street in front of the goal is crossed", () => {
+  const link = (from: number, to: number, formWay: number) => ({
+    ...{ length: to - from, roadName: "", hasTrafficLight: false, formWay, width: 0 },
+    coordinates: [at(0, from), at(0, to)].map(({ latitude, longitude }) => ({ lat: latitude, lng: longitude })),
+  });
+  const [route] = engine.routes(at(-320, 60), at(-200, 60));
+  const step = { ...route!.steps[0]!, links: [link(0, 40, 0), link(40, 55, 2), link(55, 60, 0)] };
+  let arrivedAt: number | undefined;
+  let metres = 0;
+  const guide = new WalkGuide((name) => {
+    if (name === "onArrivedDestination") arrivedAt = metres;
+  });
+  guide.follow({ ...route!, steps: [step] });
+  for (; metres < 90 && !guide.isOver; metres++) {
+    guide.second({ ...at(0, Math.min(60, metres)), accuracy: 14, speed: metres < 60 ? 1 : 0, bearing: 0 });
+  }
+  expect(arrivedAt).toBeGreaterThan(52);
+});

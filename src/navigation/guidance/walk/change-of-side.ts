@@ -1,0 +1,66 @@
+import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
+import type { WayLine } from "../way/way-line.ts";
+
+/** Metres aside: with less, one may still be on the pavement of the same street. */
+const leastChange = 18;
+/** Degrees between where the way leads before and after it, at most. */
+const sameWay = 35;
+/** Metres before it from which somebody may go over, and behind it until they must have. */
+const around = { before: 30, behind: 20 };
+/** Whoever has gone over has walked at least this share of it. */
+const leastShare = 0.4;
+/** Metres a second: slower, phones don't tell who walks, and where to. */
+const walking = 0.5;
+
+type Change = {
+  /** Metres along the way. */
+  readonly from: number;
+  readonly to: number;
+  /** Where the way leads before it, and so far to the right it goes on. */
+  readonly course: number;
+  readonly right: number;
+  /** Metres to the right that the walker has gone; none once it is decided. */
+  walked: number | undefined;
+};
+
+/**
+ * Where a way crosses a street and goes on along its other side, whoever misses it walks beside the way, as near as
+ * positions err. But they have never walked across.
+ */
+export class ChangeOfSide {
+  private changes: Change[] = [];
+  private last = 0;
+
+  follow(line: WayLine) {
+    const corners = line.corners();
+    this.changes = corners.slice(1).flatMap((corner, i): Change[] => {
+      const [from, to] = [line.along[corners[i]!.point]!, line.along[corner.point]!];
+      const legFrom = (metres: number) => bearingTo(line.pointAt(metres), line.pointAt(metres + 20));
+      const [course, after] = [legFrom(Math.max(0, from - 20)), legFrom(to)];
+      const [a, b] = [line.pointAt(from), line.pointAt(to)];
+      const right = distanceTo(a, b) * sine(bearingTo(a, b) - course);
+      const isOne = Math.abs(right) >= leastChange && Math.abs(normalizeAngle(after - course)) < sameWay;
+      return isOne ? [{ from, to, course, right, walked: 0 }] : [];
+    });
+  }
+
+  /** True once somebody who is believed to be behind a change of side can't have made it. */
+  isMissed({ speed, bearing, timestamp }: Pick<LocationData, "speed" | "bearing" | "timestamp">, along: number) {
+    const metres = speed >= walking ? (speed * (timestamp - this.last)) / 1000 : 0;
+    this.last = timestamp;
+    let isMissed = false;
+    for (const change of this.changes) {
+      if (along < change.from - around.before) change.walked = 0;
+      if (change.walked === undefined || along < change.from - around.before) continue;
+      // Phones that don't know a course say 0: then nobody knows.
+      change.walked = metres > 0 && bearing === 0 ? undefined : change.walked + metres * sine(bearing - change.course);
+      if (change.walked === undefined || along < change.to + around.behind) continue;
+      isMissed ||= change.walked / change.right < leastShare;
+      change.walked = undefined;
+    }
+    return isMissed;
+  }
+}
+
+const sine = (degrees: number) => Math.sin((degrees * Math.PI) / 180);
