@@ -27,7 +27,18 @@ export class AndroidFiles implements Files {
 
   static async open(host: Host, page: Files, tell: TellTrouble) {
     const sizes = await host.call<Record<string, number>>(channel, "all");
-    return new AndroidFiles(host, page, tell, new Map(Object.entries(sizes)));
+    const files = new AndroidFiles(host, page, tell, new Map(Object.entries(sizes)));
+    files.bringOver().catch(() => {}); // without room they stay, for the next start
+    return files;
+  }
+
+  /** What an earlier version, or a full phone, has left with the page. */
+  private async bringOver() {
+    for (const path of this.page.list(this.documentsDirectory)) {
+      const file = await this.page.blob(path);
+      // Somebody may have deleted it, or written it anew.
+      if (this.page.exists(path) && !this.sizes.has(path)) await this.write(path, file);
+    }
   }
 
   exists(path: string) {
