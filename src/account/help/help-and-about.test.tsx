@@ -24,8 +24,7 @@ beforeEach(async () => {
   setTranslations(JSON.parse(text) as Record<string, unknown>);
 });
 
-async function openMenus() {
-  const { fetch } = phone.platform;
+async function openMenus(fetch = phone.platform.fetch) {
   const [questions, menu] = [helpQuestions(fetch), aboutMenu(fetch)];
   const shown = await showPages(
     {
@@ -72,11 +71,17 @@ test.each<[string, object, string]>([
 });
 
 test("whoever reads an answer isn't called away when the known list can't be loaded anew", async () => {
-  const { pages, questions } = await openMenus();
+  const refusal = Promise.withResolvers<Response>();
+  let isKnown = false;
+  const { pages, questions } = await openMenus((...request) =>
+    isKnown ? refusal.promise : phone.platform.fetch(...request),
+  );
   await questions.load();
-  await playAnswer("/kestrova/qalist", { status: 500, delay: 1000 });
+  isKnown = true;
   void pages.open(helpRoute);
   await button(/^怎么导航/).click();
+  await expect.element(heading(/^怎么导航/)).toBeVisible();
+  refusal.resolve(new Response(null, { status: 500 }));
   await questions.load();
   // An error page would come a moment later.
   await new Promise((resolve) => setTimeout(resolve, 300));
