@@ -180,3 +180,12 @@ test("around a hairpin one turns where the map has it, not where both legs would
   expect(read(route)).toEqual(["左转", "向左前方", "到达目的地"]);
   expect(Math.min(...route.polyline.map(({ latitude }) => latitude))).toBeCloseTo(at(0, 0).latitude, 5);
 });
+
+test("a turn behind a short leg is told at its corner, not where the way bends before it", () => {
+  const route = mapOf(["footway", 3, 1, [200, 0], [0, 0], [-8, -12.5], [-19, -12.5], [-19, -150]])(
+    [200, 0],
+    [-19, -150],
+  );
+  const corners = route.polyline.map((corner) => haversine(corner, at(-19, -12.5)));
+  expect(Math.min(...corners)).toBeLessThan(1);
+});

@@ -56,7 +56,9 @@ export function straighten(points: readonly Point[], widthAt: (from: number, to:
     }
     // Instead of the short leg b-c: one corner where the neighbours meet, one of its ends, or nothing.
     const corner = meeting(a.at, b.at, c.at, d.at);
-    const isCorner = corner !== undefined && away(corner, a, d) <= rules.corner;
+    // Between a turn and one back, the short leg is no rounded corner.
+    const isRound = angle * turn(bearing(b.at, c.at), bearing(c.at, d.at)) > 0;
+    const isCorner = corner !== undefined && isRound && away(corner, a, d) <= rules.corner;
     const choices: { middle: Vertex[]; limit: number }[] = [
       { middle: [], limit: rules.jog },
       { middle: [b], limit: rules.jog },
