@@ -166,6 +166,23 @@ test.each([
   expect(route.steps.at(-1)!.assistantAction).toBe(words);
 });
 
+test.each<[where: string, from: Point, climbs: number]>([
+  ["beside its stairs", [-10, 3], 1],
+  ["a step from their foot", [-41, 1], 1],
+  ["at their foot", [-40, 3.5], 1],
+  ["on it, over the road", [0, 30], 0],
+])("a way over a footbridge tells of it to who stands %s", (_, from, climbs) => {
+  const route = mapOf(
+    ["footway", 3, 1, [-100, 0], [-40, 0]],
+    ["footway", 3, 1, [-40, 0], [100, 0]],
+    ["footway", 3, 1, [-40, 0], [-40, 4]],
+    ["footbridge", 3, 1.1, [-40, 4], [0, 4], [0, 60]],
+    ["street", 22, 1.6, [-100, 30], [100, 30]],
+    ["footway", 3, 1, [0, 60], [100, 60]],
+  );
+  expect(read(route(from, [100, 60])).filter((action) => action === "过街天桥")).toHaveLength(climbs);
+});
+
 test("a turn in two halves over a crossing is told", () => {
   const route = mapOf(
     ["street", 16, 1, [0, 0], [0, 100]],
