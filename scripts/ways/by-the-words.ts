@@ -1,6 +1,6 @@
-import { distance, type Point, turn } from "../../src/platform/map/engine/geometry.ts";
+import { bearing, distance, type Point, turn } from "../../src/platform/map/engine/geometry.ts";
 import type { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
-import type { LineKind } from "../../src/platform/map/engine/map-file.ts";
+import type { LineKind, MapLine } from "../../src/platform/map/engine/map-file.ts";
 import type { HeardWalk, Step } from "./heard-walk.ts";
 import { Track } from "./track.ts";
 import { turnTowards, walkOn } from "./walkers.ts";
@@ -20,10 +20,23 @@ const amongCars = 3;
 const joint = 3;
 /** Metres from the middle of a wide street to where its pavement ends. */
 const widestPavement = 13;
+/** Over so many metres people feel where they are heading. */
+const memory = 30;
 /** Metres within which somebody with a stick finds the stairs that they have been told of. */
 const armsReach = 6;
 const climbs: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
 const keyOf = ([x, y]: Point) => `${x.toFixed(1)} ${y.toFixed(1)}`;
+
+/** A crossing that goes on over the next street is drawn in one line: at the corner one can choose all the same. */
+function cutAtCorners(line: MapLine): MapLine[] {
+  const { kind, points } = line;
+  const corner = points.findIndex((at, i) => {
+    const [before, after] = [points[i - 1], points[i + 1]];
+    return before && after && Math.abs(turn(bearing(before, at), bearing(at, after))) > 50;
+  });
+  if (kind !== "crossing" || corner < 0) return [line];
+  return [{ ...line, points: points.slice(0, corner + 1) }, ...cutAtCorners({ ...line, points: points.slice(corner) })];
+}
 
 /** What meets where: all that somebody can walk on without knowing where it leads. */
 export class Paths {
@@ -33,8 +46,10 @@ export class Paths {
   private readonly feet: readonly Path[];
 
   constructor({ network }: MapEngine) {
-    this.walkable = new Set(network.lines.flatMap(({ cost }, line) => (cost > 0 ? [line] : [])));
-    this.all = network.lines.map(({ kind, points, cost }, line) => {
+    const cut = network.lines.map(cutAtCorners);
+    const lines = [...cut.map(([first]) => first!), ...cut.flatMap(([, ...others]) => others)];
+    this.walkable = new Set(lines.flatMap(({ cost }, line) => (cost > 0 ? [line] : [])));
+    this.all = lines.map(({ kind, points, cost }, line) => {
       const path = (way: 0 | 1): Path => {
         const isForCars = kind === "street" && cost >= amongCars;
         return { line, way, kind, isForCars, track: new Track(way ? points.toReversed() : points) };
@@ -70,16 +85,28 @@ export class Paths {
    * The nearest way close by that leads where the phone points: from the roadway to its pavement, or to an alley that begins
    * there.
    */
-  beside(at: Point, facing: number) {
+  beside(at: Point, facing: number, reach = widestPavement, isStreetToo = false) {
     let nearest: { readonly path: Path; readonly metres: number; readonly away: number } | undefined;
     for (const path of this.all.flat()) {
       const { track, kind, isForCars } = path;
-      if (isForCars || !this.walkable.has(path.line) || climbs.has(kind)) continue;
+      if ((isForCars && !isStreetToo) || !this.walkable.has(path.line) || climbs.has(kind)) continue;
       const { along, distance: away } = track.nearest(at);
       const leads = track.length - along > 5 && Math.abs(turn(track.heading(along, along + 10), facing)) < 40;
-      if (leads && away < (nearest?.away ?? widestPavement)) nearest = { path, metres: along, away };
+      if (leads && away < (nearest?.away ?? reach)) nearest = { path, metres: along, away };
     }
     return nearest;
+  }
+
+  /** A footway that leads where the street beside it does: people take it as soon as there is one. */
+  footwayAlong(at: Point, heading: number) {
+    const found = this.all.flat().flatMap((path) => {
+      if (path.kind !== "footway" || !this.walkable.has(path.line)) return [];
+      const { along, distance } = path.track.nearest(at);
+      const leads =
+        path.track.length - along > 25 && Math.abs(turn(path.track.heading(along, along + 25), heading)) < 20;
+      return leads && distance < 2 * widestPavement ? [{ path, metres: along, distance }] : [];
+    });
+    return found.sort((a, b) => a.distance - b.distance)[0];
   }
 
   /** The nearest stairs, lift or bridge that begin on the ground, for who has been told of them and feels around. */
@@ -113,10 +140,14 @@ export class WalkerByWords {
   private hasWalked = false;
   /** After so many metres they listen to "方向偏…" again: there was no way there. */
   private deafUntil = -1;
+  private turnedAt = 0;
+  private looksAgain = 0;
   private wish: Wish | undefined;
   private ahead: { readonly side: number; readonly at: number } | undefined;
   /** So far they look for stairs, a lift or a bridge. */
   private climbUntil = -1;
+  /** So far they look for a crossing. */
+  private crossUntil = -1;
   private junction: { readonly at: number; readonly choices: readonly Choice[] } | undefined;
 
   constructor(
@@ -138,6 +169,7 @@ export class WalkerByWords {
     if (this.mode !== "walks") return this.stand(seconds);
     this.metres += this.pace * seconds;
     if (walk.metres <= this.climbUntil) this.lookForStairs();
+    if (this.path.kind === "street" && walk.metres > this.looksAgain) this.leaveRoadway();
     if (this.metres >= this.path.track.length) this.chooseAtJunction();
     walkOn(walk, this.path.track, this.metres, this.pace);
     turnTowards(walk, phone.course, 90 * seconds);
@@ -164,6 +196,7 @@ export class WalkerByWords {
     const { metres } = this.walk;
     const side = text.includes("向左") ? -1 : text.includes("向右") ? 1 : 0;
     const deviation = /偏([左右])(\d+)度/.exec(text);
+    if (/^现在.*过(马路|红绿灯)/.test(text)) this.crossUntil = metres + 25;
     if (/^开始导航|重新规划路线/.test(text)) {
       this.stop("turns");
       this.toTurn = directions[/向([正左右][前后]?方)出发/.exec(text)?.[1] ?? ""] ?? 0;
@@ -214,36 +247,74 @@ export class WalkerByWords {
   }
 
   private choicesAhead() {
-    const { track, line } = this.path;
-    return this.paths.from(track.at(track.length), track.heading(track.length - 12, track.length), line);
+    const { track, line, kind } = this.path;
+    const choices = this.paths.from(track.at(track.length), track.heading(track.length - 12, track.length), line);
+    // Nobody turns in the middle of a road.
+    const isOnRoad = kind === "crossing" && choices.some((one) => one.path.kind === kind && Math.abs(one.angle) < 50);
+    return isOnRoad ? choices.filter(({ path }) => path.kind !== "street") : choices;
+  }
+
+  /** Along a street behind a crossing, where no footway is mapped. */
+  private pavementBehind(wish: Wish | undefined) {
+    const { track, kind } = this.path;
+    if (kind !== "crossing") return undefined;
+    const heading = track.heading(track.length - 12, track.length) + (wish ? wish.side * wish.size : 0);
+    return this.paths.beside(track.at(track.length), (heading + 360) % 360, 2 * widestPavement, true);
   }
 
   private chooseAtJunction() {
     const { metres } = this.walk;
     const choices = this.choicesAhead();
-    const straight = choices.toSorted((a, b) => worth(a, 0) - worth(b, 0))[0];
+    const straight = this.straightest(choices);
     const wish = this.wish && metres >= this.wish.from && metres <= this.wish.until ? this.wish : undefined;
     const wished = wish && fitting(choices, wish);
     const mustTurn = !straight || Math.abs(straight.angle) > 45;
     const isExpected = this.ahead && mustTurn && Math.abs(this.ahead.at - metres) < 15;
     const expected = isExpected ? fitting(choices, { side: this.ahead!.side, size: 90 }) : undefined;
     const climb = metres <= this.climbUntil ? choices.find(({ path }) => climbs.has(path.kind)) : undefined;
+    const pavement = climb || wished || expected || !(wish || mustTurn) ? undefined : this.pavementBehind(wish);
+    if (pavement) {
+      this.walk.note("[goes on along the street]");
+      [this.path, this.metres, this.wish, this.junction] = [pavement.path, pavement.metres, undefined, undefined];
+      this.turnedAt = metres;
+      return;
+    }
     const next = climb ?? wished ?? expected ?? straight;
     if (next && next === wished) this.wish = undefined;
     if (next && Math.abs(next.angle) > 35) this.walk.note(`[turns by ${next.angle.toFixed(0)}°]`);
+    if (next !== straight) this.turnedAt = metres;
     if (!next) this.walk.note("[turns back at a dead end]");
     this.junction = { at: metres, choices };
     [this.path, this.metres] = [next?.path ?? this.paths.back(this.path), 0];
     this.leaveRoadway();
   }
 
-  /** They hear the cars, and keep to the pavement. */
+  /** They hear the cars, and keep to the pavement as soon as there is one. */
   private leaveRoadway() {
-    const { track, isForCars } = this.path;
-    const paved = isForCars && this.paths.beside(track.at(this.metres), track.heading(this.metres, this.metres + 10));
+    const { walk, path, metres, paths } = this;
+    this.looksAgain = walk.metres + 10;
+    const [at, heading] = [path.track.at(metres), path.track.heading(metres, metres + 10)];
+    const paved =
+      (path.isForCars && paths.beside(at, heading)) || (path.kind === "street" && paths.footwayAlong(at, heading));
     if (!paved) return;
-    this.walk.note("[steps onto the pavement]");
+    walk.note("[steps onto the pavement]");
     [this.path, this.metres] = [paved.path, paved.metres];
+  }
+
+  /** Where several ways go on, people keep the direction that they have had for a while, not that of the last few steps. */
+  private straightest(choices: readonly Choice[]) {
+    const { trail, metres, phone } = this.walk;
+    const since = trail.find((one) => one.metres > Math.max(metres - memory, this.turnedAt));
+    const isKnown = since !== undefined && distance(since.at, phone.at) > memory / 3;
+    const kept = isKnown ? bearing(since.at, phone.at) : 0;
+    const off = ({ path }: Choice) =>
+      Math.abs(turn(kept, path.track.heading(0, 12))) -
+      // Who has been told to cross doesn't follow the pavement round the corner.
+      (path.kind === "crossing" && metres <= this.crossUntil ? 30 : 0);
+    const ahead = isKnown ? choices.filter((choice) => off(choice) < 60 && choice.path.kind !== "street") : [];
+    return ahead.length > 1
+      ? ahead.sort((a, b) => off(a) - off(b))[0]
+      : choices.toSorted((a, b) => worth(a, 0) - worth(b, 0))[0];
   }
 
   /** Along whatever leads best where the phone points. */

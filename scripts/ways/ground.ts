@@ -4,6 +4,7 @@ import {
   crossingOf,
   distance,
   lineDifference,
+  nearestOnPiece,
   type Point,
   type Projection,
 } from "../../src/platform/map/engine/geometry.ts";
@@ -74,6 +75,13 @@ export class Ground {
       this.between(aside(4 * side), aside(roadwaysApart * side)).some(
         ({ from, to }) => lineDifference(bearing(from, to), heading) < 30,
       ),
+    );
+  }
+
+  /** Whether somebody would walk along the middle of a road there. */
+  isInMiddle(at: Point, heading: number) {
+    return this.roads.some(
+      ({ from, to }) => nearestOnPiece(at, from, to).distance < 2.5 && lineDifference(bearing(from, to), heading) < 25,
     );
   }
 

@@ -11,10 +11,11 @@ import {
 import type { MapEngine, RouteWish } from "../../src/platform/map/engine/map-engine.ts";
 import type { Part } from "../../src/platform/map/engine/network.ts";
 import type { Route } from "../../src/platform/map/engine/route.ts";
+import { besideStreets } from "../../src/platform/map/engine/ways/kerbs.ts";
 import { Track } from "./track.ts";
 
-/** A way as the app has it, and the mapped lines behind it. */
-export type MappedWay = { readonly route: Route; readonly parts: readonly Part[] };
+/** A way as the app has it, the mapped lines behind it, and those with the pavements that people take from and to a crossing. */
+export type MappedWay = { readonly route: Route; readonly mapped: readonly Part[]; readonly parts: readonly Part[] };
 
 /** Plans as the app does, and remembers which mapped lines became the way: those are what people walk on. */
 export function planMappedWays(map: MapEngine) {
@@ -24,7 +25,8 @@ export function planMappedWays(map: MapEngine) {
   network.findSome = (...args) => (found = findSome(...args));
   return (from: LatLng, to: LatLng, wish: RouteWish): MappedWay | undefined => {
     const [route] = map.routes(from, to, wish);
-    return route && { route, parts: found[0]! };
+    const mapped = found[0]!;
+    return route && { route, mapped, parts: besideStreets(network, mapped) };
   };
 }
 
@@ -41,7 +43,12 @@ export const middleLine = (start: Point, parts: readonly Part[]) =>
  * The same way as people walk it: on mapped footways as they are; along a street, whose line runs in its middle, on the
  * pavement at the side that they go on to, or else that they come from. They don't step into the roadway where a footway is drawn to its middle.
  */
-export function pavementLine(start: Point, parts: readonly Part[], side: 1 | -1) {
+export function pavementLine(
+  start: Point,
+  parts: readonly Part[],
+  side: 1 | -1,
+  isAmongRoadways: (at: Point, heading: number) => boolean,
+) {
   type Run = { isStreet: boolean; points: Point[]; widths: number[] };
   const runs: Run[] = [];
   for (const part of parts) {
@@ -69,7 +76,14 @@ export function pavementLine(start: Point, parts: readonly Part[], side: 1 | -1)
     const goesTo = runs[i + 1]?.points.find((at) => distance(at, final[1]!) > 12);
     const chosen = (goesTo && sideOf(goesTo, final)) ?? sideOf(comesFrom, first) ?? side;
     const aside = Math.max(...widths);
-    const paved = withoutLoops(movedAside(points, widths, chosen));
+    // Between a street's two roadways nobody walks.
+    const between = (to: 1 | -1) => {
+      const near = new Track(movedAside(points, widths, to, 0.5));
+      const places = Array.from({ length: Math.ceil(near.length / 10) }, (_, i) => i * 10 + 5);
+      return places.filter((at) => isAmongRoadways(near.at(at), near.heading(at - 5, at + 5))).length;
+    };
+    const opposite = -chosen as 1 | -1;
+    const paved = withoutLoops(movedAside(points, widths, between(opposite) < between(chosen) ? opposite : chosen));
     line = outsideOf(line.toReversed(), run.points, run.widths[0]!).toReversed();
     const from = line.at(-1) ?? start;
     const along = distancesAlong(paved);
@@ -98,7 +112,8 @@ function outsideOf(points: readonly Point[], middle: readonly Point[], aside: nu
 }
 
 /** A line so far to its right (1) or left (-1), each leg by its own width. */
-function movedAside(points: readonly Point[], widths: readonly number[], side: 1 | -1): Point[] {
+function movedAside(points: readonly Point[], sides: readonly number[], side: 1 | -1, share = 1): Point[] {
+  const widths = sides.map((width) => width * share);
   const rights = points.slice(1).map((to, i): Point => {
     const length = distance(points[i]!, to);
     return [((to[1] - points[i]![1]) / length) * side, ((points[i]![0] - to[0]) / length) * side];

@@ -62,11 +62,14 @@ export class SureWalker {
   /** On their side of the street, unless that is between its roadways. */
   private pavement(parts: MappedWay["parts"]) {
     const { walk, ground, habits } = this;
-    const lines = [habits.side, -habits.side as 1 | -1].map((side) => pavementLine(walk.phone.at, parts, side));
+    const isBetween = (at: Point, heading: number) => ground.isAmongRoadways(at, heading);
+    const lines = [habits.side, -habits.side as 1 | -1].map((side) =>
+      pavementLine(walk.phone.at, parts, side, isBetween),
+    );
     const amongRoadways = (line: Track) => {
       let places = 0;
       for (let at = 10; at < line.length - 10; at += 10) {
-        if (ground.isAmongRoadways(line.at(at), line.heading(at - 5, at + 5))) places++;
+        if (isBetween(line.at(at), line.heading(at - 5, at + 5))) places++;
       }
       return places;
     };

@@ -166,6 +166,25 @@ test.each([
   expect(route.steps.at(-1)!.assistantAction).toBe(words);
 });
 
+test.each([
+  { what: "stays on its side", to: [150, -60], crosswalks: 0 },
+  { what: "goes over to the side where it goes on", to: [150, 60], crosswalks: 1 },
+  { what: "comes back on the other side only", to: [-150, -3], crosswalks: 1 },
+] as const)("a way that follows a street after a crossing $what, and never turns in its middle", (way) => {
+  const route = mapOf(
+    ["footway", 3, 1, [-150, -12], [0, -10]],
+    ["crossing", 3, 1, [0, -10], [0, 0]],
+    ["crossing", 3, 1, [0, 0], [0, 10]],
+    ["street", 16, 1, [-150, 0], [0, 0]],
+    ["street", 16, 1, [0, 0], [150, 0]],
+    ["footway", 3, 1, [150, -60], [150, 0]],
+    ["footway", 3, 1, [150, 0], [150, 60]],
+  )([-120, -12], way.to);
+  expect(route.crosswalkCount).toBe(way.crosswalks);
+  const corners = route.polyline.map((corner) => engine.projection.toPoint(corner));
+  expect(corners.filter(([x, y]) => Math.abs(x) < 20 && Math.abs(y) < 6)).toEqual([]);
+});
+
 test.each<[where: string, from: Point, climbs: number]>([
   ["beside its stairs", [-10, 3], 1],
   ["a step from their foot", [-41, 1], 1],
