@@ -11,6 +11,7 @@ import {
 import type { MapEngine, RouteWish } from "../../src/platform/map/engine/map-engine.ts";
 import type { Part } from "../../src/platform/map/engine/network.ts";
 import type { Route } from "../../src/platform/map/engine/route.ts";
+import { withoutDetours } from "../../src/platform/map/engine/ways/detours.ts";
 import { besideStreets } from "../../src/platform/map/engine/ways/kerbs.ts";
 import { Track } from "./track.ts";
 
@@ -26,7 +27,7 @@ export function planMappedWays(map: MapEngine) {
   return (from: LatLng, to: LatLng, wish: RouteWish): MappedWay | undefined => {
     const [route] = map.routes(from, to, wish);
     const mapped = found[0]!;
-    return route && { route, mapped, parts: besideStreets(network, mapped) };
+    return route && { route, mapped, parts: besideStreets(network, withoutDetours(network, mapped)) };
   };
 }
 

@@ -225,3 +225,12 @@ test("a turn behind a short leg is told at its corner, not where the way bends b
   const corners = route.polyline.map((corner) => haversine(corner, at(-19, -12.5)));
   expect(Math.min(...corners)).toBeLessThan(1);
 });
+
+test("nobody is sent to the next corner and back to get from a footway to the street beside it", () => {
+  const route = mapOf(
+    ["footway", 3, 1, [8, 0], [8, -60]],
+    ["street", 6, 1, [8, -60], [0, -60]],
+    ["street", 8, 1, [0, -60], [0, 200]],
+  )([8, 0], [0, 150]);
+  expect(route.distance).toBeLessThan(165);
+});

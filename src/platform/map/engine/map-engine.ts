@@ -5,6 +5,7 @@ import { Network, type Part, type Spot } from "./network.ts";
 import type { Place } from "./places/place.ts";
 import { PlaceSearch } from "./places/place-search.ts";
 import type { Route } from "./route.ts";
+import { withoutDetours } from "./ways/detours.ts";
 import { besideStreets } from "./ways/kerbs.ts";
 import { buildRoute } from "./ways/route-builder.ts";
 import { rules } from "./route-rules.ts";
@@ -81,7 +82,7 @@ export class MapEngine {
     const lead = fromHere ? this.leadTo(start, from) : [];
     const side = this.sideOf(goal, this.projection.toPoint(to));
     return ways.map((parts) => {
-      const walked = besideStreets(this.network, [...lead, ...parts]);
+      const walked = besideStreets(this.network, withoutDetours(this.network, [...lead, ...parts]));
       const route = buildRoute(this.network, this.projection, walked);
       if (side) route.steps.at(-1)!.assistantAction = `目的地在${side}`;
       return route;

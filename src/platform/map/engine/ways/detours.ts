@@ -1,0 +1,62 @@
+import { bearing, distancesAlong, lineDifference, nearestOnLine, type Point, pointAt } from "../geometry.ts";
+import type { Network, Part } from "../network.ts";
+
+/** Metres: what a shorter way must save, how far one looks for it, and how near the street's kerb lies to the footway. */
+const [least, most, fromKerb] = [50, 400, 10];
+/** Metres from one place where one could step over to the next. */
+const pace = 4;
+const isPlain = ({ line }: Part): boolean => line.level === 0 && ["footway", "street", "lane"].includes(line.kind);
+
+/** Where one steps over, from so many metres along one part to so many along another. */
+type Step = { i: number; metres: number; from: Point; j: number; along: number; to: Point; saved: number };
+
+/**
+ * A footway and the street that runs beside it often join only at the next corner: nobody walks there and back again. Who comes along
+ * the footway steps over to the street's pavement where they are.
+ */
+export function withoutDetours(network: Network, parts: readonly Part[]): Part[] {
+  const best = parts
+    .flatMap((_, i) => stepsFrom(network, parts, i))
+    .reduce<Step | undefined>((most, step) => (most && most.saved >= step.saved ? most : step), undefined);
+  if (!best) return [...parts];
+  const { i, metres, from, j, along, to } = best;
+  const [footway, street] = [parts[i]!, parts[j]!];
+  const [there, beyond] = [distancesAlong(footway.points), distancesAlong(street.points)];
+  const before = [...footway.points.filter((_, p) => there[p]! < metres), from];
+  return withoutDetours(network, [
+    ...parts.slice(0, i),
+    { line: footway.line, points: [...before, to] },
+    { line: street.line, points: [to, ...street.points.filter((_, p) => beyond[p]! > along)] },
+    ...parts.slice(j + 1),
+  ]);
+}
+
+function stepsFrom(network: Network, parts: readonly Part[], i: number): Step[] {
+  const footway = parts[i]!;
+  if (footway.line.kind !== "footway" || !isPlain(footway)) return [];
+  const steps: Step[] = [];
+  const along = distancesAlong(footway.points);
+  for (let metres = 0; metres < along.at(-1)!; metres += pace) {
+    const from = pointAt(footway.points, along, metres);
+    let walked = along.at(-1)! - metres;
+    for (let j = i + 1; j < parts.length && isPlain(parts[j]!) && walked < most; j++) {
+      const { line, points } = parts[j]!;
+      const there = distancesAlong(points);
+      const near = nearestOnLine(from, points, there);
+      const saved = walked + near.along - near.distance;
+      walked += there.at(-1)!;
+      const isNear = near.distance < line.width / 2 + fromKerb && near.along < there.at(-1)! - 2;
+      if (line.kind !== "street" || !isNear || saved < least) continue;
+      const to = pointAt(points, there, near.along);
+      const [ahead, beside] = [
+        bearing(from, pointAt(footway.points, along, metres + 10)),
+        bearing(to, pointAt(points, there, near.along + 10)),
+      ];
+      if (lineDifference(ahead, beside) > 30) continue;
+      // Nobody steps over another roadway.
+      if (network.roadwaysBetween(from, to).some(({ share }) => share < 0.95)) continue;
+      steps.push({ i, metres, from, j, along: near.along, to, saved });
+    }
+  }
+  return steps;
+}
