@@ -33,10 +33,10 @@ const keptModules: Plugin = {
   configureServer({ config, middlewares }) {
     if (config.server.watch !== null) return;
     middlewares.use((request, response, next) => {
-      const { setHeader } = response;
+      const set = response.setHeader.bind(response);
       if (/^\/(src|node_modules|@fs|@id)\//.test(request.url ?? ""))
         response.setHeader = (name, value) =>
-          setHeader.call(response, name, name === "Cache-Control" ? "max-age=31536000, immutable" : value);
+          set(name, name === "Cache-Control" ? "max-age=31536000, immutable" : value);
       next();
     });
   },
