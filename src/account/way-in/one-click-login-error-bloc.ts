@@ -23,6 +23,8 @@ export type OneClickLoginErrorServices = {
 /** Waits for the network, and goes on by itself when the cloud service can be reached again. */
 export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" | "serviceNamed" }, OneClickLoginErrorState> {
   private isProbing = false;
+  /** Something has changed since the service was last asked. */
+  private hasNews = false;
   /** Not only the service was out of reach. */
   private wasOffline = false;
   private stopWatching = () => {};
@@ -63,10 +65,21 @@ export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" | "serviceN
     await flags.set("errorPageSeen", true);
   }
 
+  /** One at a time. What changes meanwhile is tried after it: an answer that the former network owes comes late, or never. */
   private async probe(kinds: readonly ConnectionKind[]) {
     if (!hasNetworkConnection(kinds)) return void (this.wasOffline = true);
-    if (this.isProbing || this.state.result) return;
+    this.hasNews = true;
+    if (this.isProbing) return;
     this.isProbing = true;
+    while (this.hasNews && !this.state.result) {
+      this.hasNews = false;
+      await this.askService();
+    }
+    this.isProbing = false;
+  }
+
+  /** Never fails. */
+  private async askService() {
     print("OneClickLoginErrorScreen: 开始验证网络可用性...");
     try {
       const status = await this.services.serviceProbe.status();
@@ -76,8 +89,6 @@ export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" | "serviceN
       } else print(`OneClickLoginErrorScreen: 网络验证失败，状态码: ${status}`);
     } catch (error) {
       print(() => `OneClickLoginErrorScreen: 网络验证失败: ${printed(error)}`);
-    } finally {
-      this.isProbing = false;
     }
   }
 
