@@ -36,6 +36,15 @@ const answerWith = (text: string) =>
   });
 
 type Case = { way: () => unknown; says?: string; sends?: number };
+
+async function allowInSettings() {
+  await page.getByRole("button", { name: "去设置" }).click();
+  app.phone.toBackground();
+  app.phone.spoken.length = 0; // what was missing may have been told by then
+  app.phone.setPermission("photos", "granted");
+  app.phone.toForeground();
+}
+
 const cases: Record<string, Case> = {
   "the album may not be opened": {
     way: () => {
@@ -49,11 +58,7 @@ const cases: Record<string, Case> = {
       app.phone.setPermission("photos", "permanentlyDenied");
       app.phone.photoLibrary.photos.length = 0;
       askForLatest();
-      await page.getByRole("button", { name: "去设置" }).click();
-      app.phone.toBackground();
-      app.phone.spoken.length = 0; // what was missing may have been told by then
-      app.phone.setPermission("photos", "granted");
-      app.phone.toForeground();
+      await allowInSettings();
     },
     says: "相册中没有照片",
   },
@@ -71,6 +76,15 @@ const cases: Record<string, Case> = {
       Object.defineProperty(app.phone.photoLibrary, "isReadyToPick", { value: true });
       app.phone.openLink("kestrova://lookout?action=album");
       await expect.element(albumButton()).toHaveFocus();
+    },
+    says: "已打开手机相册",
+  },
+  "a link asks for the album, which is allowed then": {
+    way: async () => {
+      app.phone.photoLibrary.pick = async () => undefined;
+      app.phone.setPermission("photos", "permanentlyDenied");
+      app.phone.openLink("kestrova://recognize-album-photo");
+      await allowInSettings();
     },
     says: "已打开手机相册",
   },

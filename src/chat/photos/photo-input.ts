@@ -25,6 +25,8 @@ const log = (line: string | (() => string)) => print(() => `AiChatScreen: ${type
 export class PhotoInput {
   /** The one that is asked for or made ready. Over the page that describes a photo another one may be asked for. */
   private request: symbol | undefined;
+  /** While the user is asked. */
+  private permission: Promise<boolean> | undefined;
 
   constructor(private readonly surroundings: PhotoInputSurroundings) {}
 
@@ -54,13 +56,9 @@ export class PhotoInput {
   private async run(failure: string, work: () => Promise<void>) {
     if (this.isBusy) return;
     const request = (this.request = Symbol(failure));
-    const { userAgent, notices } = this.surroundings;
+    const { userAgent } = this.surroundings;
     try {
-      if (!(await this.hasPermission())) {
-        log("相册权限未授予，跳转权限申请页面");
-        await notices.askFor("photos", "选择要识别的照片。");
-        if (!(await this.hasPermission())) return;
-      }
+      if (!(await this.isAllowed())) return;
       void userAgent.stopAll();
       await work();
     } catch (error) {
@@ -71,8 +69,19 @@ export class PhotoInput {
     }
   }
 
-  /** Without it the app first asks for it, on a page of its own. */
-  async hasPermission() {
+  /** Whether there is a permission; without one the app first asks for it, on a page of its own. */
+  isAllowed() {
+    return (this.permission ??= this.askForPermission().finally(() => (this.permission = undefined)));
+  }
+
+  private async askForPermission() {
+    if (await this.hasPermission()) return true;
+    log("相册权限未授予，跳转权限申请页面");
+    await this.surroundings.notices.askFor("photos", "选择要识别的照片。");
+    return this.hasPermission();
+  }
+
+  private async hasPermission() {
     const status = await this.surroundings.permissions.status("photos");
     return status === "granted" || status === "limited";
   }

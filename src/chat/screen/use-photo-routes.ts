@@ -29,12 +29,17 @@ export function usePhotoRoutes(input: PhotoInput, albumButton: RefObject<HTMLBut
     }
     if (segment === "recognizeAlbumPhoto") {
       if (input.isBusy) return translateKey("A00166");
+      if (!photos.isReadyToPick) {
+        afterArrival(goToButton);
+        return "请按“从相册选照片”";
+      }
+      const { promise: isOpened, resolve } = Promise.withResolvers<boolean>();
       afterArrival(() => {
         goToButton();
-        if (photos.isReadyToPick) void input.pickAlbumImage();
+        void input.pickAlbumImage();
+        resolve(input.isAllowed());
       });
-      if (!photos.isReadyToPick) return "请按“从相册选照片”";
-      return input.hasPermission().then((isGranted) => (isGranted ? undefined : tellsItself));
+      return isOpened.then((isAllowed) => (isAllowed ? undefined : tellsItself));
     }
     return print(() => `AiChatScreen: 未知子路由 segment=${segment}，忽略`);
   };

@@ -9,6 +9,7 @@ import { PillButton } from "../../ui/pieces/pill-button.tsx";
 import { PushButton } from "../../ui/pieces/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
+import { WholeWords } from "../../ui/pieces/whole-words.tsx";
 import { routeDetailRoute, routePreviewRoute } from "../preview/preview-route.ts";
 import type { JourneyStart } from "../setting-out/journey-start.ts";
 import { RouteConfirmBloc, type RouteConfirmNeighbours } from "./route-confirm-bloc.ts";
@@ -133,10 +134,10 @@ function Endpoints({ state, bloc }: { state: RouteConfirmState; bloc: RouteConfi
   return (
     <div className={styles["endpoints"]}>
       <Button className={styles["endpoint"]!} onPress={() => void changeOrigin()}>
-        <span>起点</span> {originPoi?.name ?? ownPlace}
+        <span>起点</span> <WholeWords>{originPoi?.name ?? ownPlace}</WholeWords>
       </Button>
       <Button className={styles["endpoint"]!} onPress={() => void changeDestination()}>
-        <span>终点</span> {destinationPoi.name}
+        <span>终点</span> <WholeWords>{destinationPoi.name}</WholeWords>
       </Button>
       <Button
         className={styles["swap"]!}

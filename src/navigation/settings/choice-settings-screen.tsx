@@ -1,4 +1,5 @@
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
+import { WholeWords } from "../../ui/pieces/whole-words.tsx";
 import type { ChoicePage } from "./choice-pages.ts";
 import { SettingsChoiceList } from "./rows/settings-choice-list.tsx";
 import styles from "./rows/settings-rows.module.css";
@@ -9,7 +10,11 @@ export function ChoiceSettingsScreen({ settings, change, page }: EditedSettings 
   const { title, note, field, choices } = page;
   return (
     <ScreenFrame title={title}>
-      {note && <p className={styles["note"]}>{note}</p>}
+      {note && (
+        <p className={styles["note"]}>
+          <WholeWords>{note}</WholeWords>
+        </p>
+      )}
       <SettingsChoiceList
         label={title}
         choices={choices}

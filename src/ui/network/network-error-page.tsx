@@ -14,7 +14,7 @@ export function NetworkErrorPage({ args: message = translateKey("A00118"), close
     <main className={styles["page"]}>
       <img src={platform.assets.url("assets/image/network_error.png")} alt="" />
       <h1 ref={text} tabIndex={-1}>
-        <WholeWords isAlwaysLarge>
+        <WholeWords atAnySize>
           {message === translateKey("A00161") ? message.replaceAll("，", "，\n") : message}
         </WholeWords>
       </h1>

@@ -29,7 +29,7 @@ export function NetworkErrorView({ vibrate, onClose }: NetworkErrorViewProps) {
       <div className={styles["centre"]}>
         <img src={platform.assets.url("assets/image/network_error.png")} alt="" />
         <Heading slot="title">
-          <WholeWords isAlwaysLarge>{translateKey("A00118")}</WholeWords>
+          <WholeWords atAnySize>{translateKey("A00118")}</WholeWords>
         </Heading>
       </div>
       <PushButton look="primary" autoFocus onPress={close}>

@@ -169,7 +169,7 @@ function NoticeCard({ text, onPress, ref }: NoticeCardProps) {
         <strong>
           <WholeWords>{title}</WholeWords>
         </strong>
-        {text}
+        <WholeWords>{text}</WholeWords>
       </span>
       {onPress && <Icon name="chevron-right" size={24} />}
     </>

@@ -4,6 +4,7 @@ import { formatDurationText, formatRouteDistance } from "../../../positioning/sp
 import type { PageProps } from "../../../ui/pages/page-context.ts";
 import { PillButton } from "../../../ui/pieces/pill-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
+import { WholeWords } from "../../../ui/pieces/whole-words.tsx";
 import type { Path } from "../../guidance/journey/journey.ts";
 import type { PlaceAnswerServices } from "../../preview/map/place-answer.ts";
 import { RouteOverviewMapView } from "../../preview/map/route-overview-map-view.tsx";
@@ -80,7 +81,9 @@ function Summary({ path: { distance, duration, walkingDistance = 0, transferCoun
   return (
     <p className={styles["summary"]}>
       <span className="visually-hidden">{parts.join("，")}</span>
-      <span aria-hidden>{parts.join("  ")}</span>
+      <span aria-hidden>
+        <WholeWords>{parts.join("  ")}</WholeWords>
+      </span>
     </p>
   );
 }

@@ -1,5 +1,6 @@
 import { ownPlace } from "../../../positioning/own-place.ts";
 import { formatDistance } from "../../../positioning/spoken-measures.ts";
+import { WholeWords } from "../../../ui/pieces/whole-words.tsx";
 import { isRide } from "../../preview/ride/ride-lines.ts";
 import { walkTexts } from "../../preview/ride/segment-list.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
@@ -32,12 +33,16 @@ export function PresentSegment({ bloc }: { bloc: JourneyBloc }) {
   const instructions = steps.flatMap(({ instruction }) => (instruction ? [instruction] : []));
   return (
     <div className={styles["present"]}>
-      <p className={styles["title"]}>{title === "步行" ? detail : `${title}，${detail}`}</p>
+      <p className={styles["title"]}>
+        <WholeWords>{title === "步行" ? detail : `${title}，${detail}`}</WholeWords>
+      </p>
       {isLed && <p>{`剩余${rest}`}</p>}
       {instructions.length > 0 && (
         <ol className={styles["steps"]}>
           {instructions.map((instruction, i) => (
-            <li key={i}>{instruction}</li>
+            <li key={i}>
+              <WholeWords>{instruction}</WholeWords>
+            </li>
           ))}
         </ol>
       )}

@@ -1,5 +1,6 @@
 import type { TransitInfo } from "../../guidance/journey/transit-info.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
+import { WholeWords } from "../../../ui/pieces/whole-words.tsx";
 import { rideIcon } from "./next-step.ts";
 import styles from "./riding-view.module.css";
 import { rideSummary } from "./ride-texts.ts";
@@ -9,7 +10,9 @@ export function StopList({ ride }: { ride: TransitInfo }) {
   const stops = [ride.departureStop, ...ride.viaStops, ride.arrivalStop];
   return (
     <ul className={styles["stops"]} data-mode={ride.type}>
-      <li className={styles["summary"]}>{rideSummary(ride)}</li>
+      <li className={styles["summary"]}>
+        <WholeWords>{rideSummary(ride)}</WholeWords>
+      </li>
       {stops.map(({ name }, i) => {
         const tag = i === 0 ? "上车" : i === stops.length - 1 ? "下车" : undefined;
         return (

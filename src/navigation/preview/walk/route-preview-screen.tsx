@@ -6,6 +6,7 @@ import { Icon, type IconName } from "../../../ui/icons/icon.tsx";
 import { NativeMapView } from "../../../ui/map/native-map-view.tsx";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
+import { WholeWords } from "../../../ui/pieces/whole-words.tsx";
 import type { StepFacility } from "../../guidance/journey/step.ts";
 import { sideOf } from "../../guidance/way/turn-direction.ts";
 import { walkingFeatureTexts } from "../../routes/route-texts.ts";
@@ -82,7 +83,9 @@ const Row = ({ label, mark, isSelected, onSelect }: RowProps) => (
     <span aria-hidden className={styles["mark"]}>
       {mark}
     </span>
-    <span className={styles["text"]}>{label}</span>
+    <span className={styles["text"]}>
+      <WholeWords atAnySize>{label}</WholeWords>
+    </span>
   </ToggleButton>
 );
 
