@@ -39,6 +39,8 @@ function pieceOf(id: string, modules: Modules) {
 }
 
 const licences = shippedLicences();
+/** How long each plugin takes is of interest to nobody who starts the app. */
+const checks = { bundlerTimings: false };
 
 export default defineConfig({
   plugins: [react(), localCloud(), licences.app, compressedFiles()],
@@ -46,7 +48,7 @@ export default defineConfig({
   publicDir: "assets",
   // Found at once, so that no page or test is reloaded when it first meets a package.
   optimizeDeps: { entries: ["src/**/*.{ts,tsx}"], rolldownOptions: { plugins: [sherpaOnnxForBrowsers()] } },
-  worker: { format: "es", plugins: () => [sherpaOnnxForBrowsers(), licences.worker()] },
+  worker: { format: "es", plugins: () => [sherpaOnnxForBrowsers(), licences.worker()], rolldownOptions: { checks } },
   define: { __APP_VERSION__: JSON.stringify(packageInformation.version) },
   build: {
     target: "es2023",
@@ -56,6 +58,7 @@ export default defineConfig({
     // `npm run size` watches over what the first screen loads.
     chunkSizeWarningLimit: 1000,
     rolldownOptions: {
+      checks,
       // Error texts name the kind of an error.
       output: {
         minify: {

@@ -1,6 +1,7 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
+import { unknownPlace } from "../places/place-text.ts";
 import {
   describeVoiceIntent,
   intentFailed,
@@ -46,7 +47,7 @@ export class IntentExecutor {
       print(() => `IntentExecutor: 获取位置失败 - ${printed(error)}`);
     });
     if (!isWanted()) return intentFailed;
-    if (!location?.address) return this.ask("无法获取当前位置");
+    if (!location?.address) return this.ask(unknownPlace);
     const said = `您当前在${simplifyAddress(location.address)}`;
     await this.voice.speakNavigationText(said);
     return { ...intentSucceeded(), said };

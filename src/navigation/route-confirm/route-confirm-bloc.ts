@@ -12,6 +12,7 @@ import { ownPlace } from "../../positioning/own-place.ts";
 import type { Journey } from "../guidance/journey/journey.ts";
 import { journeyFromRouteInfo } from "../guidance/journey/walking-journey.ts";
 import type { NavigationApiService } from "../places/navigation-api-service.ts";
+import { unknownPlace } from "../places/place-text.ts";
 import { mapIdOf } from "../places/same-place.ts";
 import type { Whereabouts } from "../places/whereabouts.ts";
 import type { WayWish } from "../page-routes/route-confirm-route.ts";
@@ -41,7 +42,7 @@ const sameStart = 50;
 
 const sentences = {
   tooFar: "目的地距离太远，无法规划步行路线",
-  noPosition: "无法获取当前位置",
+  noPosition: unknownPlace,
   noStart: "无法获取起点位置",
   noTransit: "没有找到当前可到达目的地的公交地铁",
   transitTooLate: "公交路线规划超时，请检查网络后重试",

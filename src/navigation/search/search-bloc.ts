@@ -11,6 +11,7 @@ import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
 import { HybridSearch, type HybridSearchPage } from "../places/hybrid-search.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
+import { unknownPlace } from "../places/place-text.ts";
 import { historyItemOf } from "../places/search-history-item.ts";
 import { SeenPlaces } from "../places/seen-places.ts";
 import type { Whereabouts } from "../places/whereabouts.ts";
@@ -191,7 +192,7 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
     try {
       const centre = await work.wait(this.centre(isNearby));
       if (!isNewest()) return;
-      if (isNearby && !centre) return this.fail("无法获取当前位置", work);
+      if (isNearby && !centre) return this.fail(unknownPlace, work);
       const found = await work.wait(isNearby ? this.findAround(keyword, centre!) : this.find(keyword, centre));
       if (found.hasFailed) throw new Error("The map SDK has failed");
       const recent = new RecentPlaces(await work.wait(this.neighbours.data.recentHistoryPlaces()));

@@ -1,16 +1,17 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { isNamed } from "./road-name.ts";
 import type { RouteStep } from "./route-step.ts";
+import { turnNames } from "./turn-names.ts";
 
 const turns = /左转|右转|向左|向右|掉头/;
 const facilities = /阶梯|扶梯|电梯|天桥|地下通道|人行横道|过马路|过桥|广场|斜坡|公园|通道|建筑/;
 
-const isNamed = (road: string | undefined): road is string => Boolean(road) && road !== "无名道路";
 const into = ({ road }: RouteStep) => (isNamed(road) ? `进入${road}` : "");
 
 /** A slight turn is walked on from, not stopped at. */
 const turnText = (action: string, next: RouteStep) =>
-  (action === "向左前方" || action === "向右前方" ? `${action}直行` : action) + into(next);
+  (action === turnNames.slightLeft || action === turnNames.slightRight ? `${action}直行` : action) + into(next);
 
 /** The rule that made a step's text, and the text. */
 function textOf(step: RouteStep, next: RouteStep | undefined): [rule: string, text: string] {

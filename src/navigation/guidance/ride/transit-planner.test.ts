@@ -238,10 +238,10 @@ test("a line that turns and comes back is left on the right side of the road: 30
       if (told.slice(before).some(({ type }) => type === "transitArrived")) arrivals.push(length - metres);
     }
     const types = told.map(({ type }) => type).filter((type) => type !== "stateUpdated");
-    // Soon after another stop, or behind a turn so near, there is no time for the first two of the three.
+    // Right behind another stop there is no time for the first two of the three.
     const isTold = types.at(-1) === "transitArrived";
-    // 200 m of line, and what a position may be off.
-    if (!isTold || arrivals.length !== 1 || arrivals[0]! > 225)
+    // 100 m of line, and what a position may be off.
+    if (!isTold || arrivals.length !== 1 || arrivals[0]! > 125)
       faults.push(`${ride}: ${types.join()} ${arrivals.join()}`);
   }
   expect(faults).toEqual([]);

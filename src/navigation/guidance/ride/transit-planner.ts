@@ -20,7 +20,7 @@ const stages: readonly Stage[] = [
   { within: 50, type: "transitArrived" },
 ];
 /** A line that leads further than this to a stop so near comes past it first on the other side, or on another road. */
-const farthestAlong = (within: number) => 2 * within + 100;
+const farthestAlong = (within: number) => 2 * within;
 
 /** In metres a second: nobody walks so fast. */
 const riding = 5;

@@ -1,4 +1,5 @@
-import { formWays, isNamed, type Link } from "./link.ts";
+import { isNamed } from "../../../positioning/map-sdk/road-name.ts";
+import { formWays, type Link } from "./link.ts";
 import type { SubLink } from "./sub-link.ts";
 
 /** From this bend on, one turns while crossing. */

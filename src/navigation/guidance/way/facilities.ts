@@ -1,5 +1,6 @@
+import { isNamed } from "../../../positioning/map-sdk/road-name.ts";
 import type { Step, StepFacility } from "../journey/step.ts";
-import { isNamed, type Link, type LinkFacilityAction } from "./link.ts";
+import type { Link, LinkFacilityAction } from "./link.ts";
 
 /** What the map SDK's number of a step says of the ground after it. */
 type GroundChange = { readonly enter?: StepFacility; readonly exit?: StepFacility; readonly next?: StepFacility };

@@ -22,10 +22,6 @@ export type Link = {
 
 export const formWays = { mainRoad: 1, insideJunction: 2, sideRoad: 7 } as const;
 
-const unnamedRoad = "无名道路";
-/** The map SDK names what has no name. */
-export const isNamed = (road: string | undefined): road is string => !!road && road !== unnamedRoad;
-
 const linkSchema = z.object({
   length: z.number(),
   coordinates: z.array(z.object({ lat: z.number(), lng: z.number() })).nullish(),

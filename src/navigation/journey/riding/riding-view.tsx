@@ -8,8 +8,8 @@ import { lineText } from "../../routes/transit-line.ts";
 import { EndButton } from "../end-button.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
+import { LeaveButton } from "../leave-button.tsx";
 import { OverviewButton } from "../overview/overview-button.tsx";
-import { useAskToEnd } from "../use-ask-to-end.ts";
 import { useJourney } from "../use-journey.ts";
 import { useSettled } from "../use-settled.ts";
 import { ExploreButton } from "./explore-button.tsx";
@@ -27,7 +27,6 @@ type RidingViewProps = { bloc: JourneyBloc; engine: NavigationEngine; segment: R
 export function RidingView({ bloc, engine, segment, routes }: RidingViewProps) {
   const { transit: ride } = segment;
   const index = useJourney(bloc, segmentIndexOf);
-  const askToEnd = useAskToEnd(bloc);
   const [waitsAt] = useState(ride.departureStop);
   const isFound = useJourney(bloc, ({ isLineFound }) => isLineFound);
   const news = isFound
@@ -40,9 +39,7 @@ export function RidingView({ bloc, engine, segment, routes }: RidingViewProps) {
       <StopList ride={ride} />
       <div className={styles["controls"]}>
         <div className={styles["status"]}>
-          <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>
-            退出
-          </PushButton>
+          <LeaveButton bloc={bloc} />
           <RideStatus bloc={bloc} ride={ride} />
           <OverviewButton bloc={bloc} />
         </div>

@@ -6,8 +6,8 @@ import { PushButton } from "../../../ui/pieces/push-button.tsx";
 import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
+import { LeaveButton } from "../leave-button.tsx";
 import { OverviewButton } from "../overview/overview-button.tsx";
-import { useAskToEnd } from "../use-ask-to-end.ts";
 import { useJourney } from "../use-journey.ts";
 import { useSettled } from "../use-settled.ts";
 import { ExploreButton } from "./explore-button.tsx";
@@ -23,7 +23,6 @@ export function TransferView({ bloc, engine, routes }: TransferViewProps) {
   const index = useJourney(bloc, segmentIndexOf);
   const metres = useJourney(bloc, ({ transferDistance }) => transferDistance);
   const segments = useJourney(bloc, ({ journey }) => journey.path.segments);
-  const askToEnd = useAskToEnd(bloc);
   const title = useRef<HTMLHeadingElement>(null);
   useEffect(() => {
     const timer = setTimeout(() => requestAccessibilityFocus(title.current), 100);
@@ -58,9 +57,7 @@ export function TransferView({ bloc, engine, routes }: TransferViewProps) {
       </div>
       <div className={styles["controls"]}>
         <div className={styles["status"]}>
-          <PushButton aria-label="退出导航" onPress={() => void askToEnd()}>
-            退出
-          </PushButton>
+          <LeaveButton bloc={bloc} />
           <OverviewButton bloc={bloc} />
         </div>
         <div className={styles["next"]}>

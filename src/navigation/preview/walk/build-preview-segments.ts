@@ -1,10 +1,10 @@
 import { compassName } from "../../../positioning/compass-name.ts";
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import { isNamed } from "../../../positioning/map-sdk/road-name.ts";
 import { turnNames } from "../../../positioning/map-sdk/turn-names.ts";
 import type { DestinationSide } from "../../guidance/journey/journey.ts";
 import type { StepFacility } from "../../guidance/journey/step.ts";
-import { isNamed } from "../../guidance/way/link.ts";
 import { subLinksLength, type SubLink } from "../../guidance/way/sub-link.ts";
 import { isTurn, sideOf } from "../../guidance/way/turn-direction.ts";
 import type { PreviewSegment } from "./preview-segment.ts";
