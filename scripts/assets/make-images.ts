@@ -54,6 +54,7 @@ for (const name of ["recognition", "navigation", "chat", "settings"] as const) {
   pictures.set(`${name}_selected.png`, svg(144, 144, square, tile + onTile));
 }
 
+pictures.set("icon_expand.png", svg(48, 84, "6.75 1.5 12 21", strokes("chevron-right", "#fff")));
 // Shown over the camera's picture, hence the dark rim.
 const rimmedMicrophone = strokes("microphone", "#000", 1.6) + strokes("microphone", "#fff");
 pictures.set("micnew.png", svg(150, 216, "2 -2 20 28.8", rimmedMicrophone));
