@@ -11,7 +11,7 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env["CI"]),
   // A flow needs a whole core, and the tests beside the code run at the same time.
-  workers: Math.ceil(availableParallelism() / 2),
+  workers: Math.round(availableParallelism() * 0.6),
   // What a flow waits for comes late on a busy machine; only what never comes uses these up.
   timeout: 90_000,
   expect: { timeout: 30_000 },

@@ -92,8 +92,8 @@ const hums = () => app.phone.sounds.filter(({ asset, state }) => asset.includes(
 
 async function begin(origin: string, target: string) {
   const { bloc, phone } = app;
-  // Another user's files are read anew, which takes real time.
-  await until(() => bloc.state.floorLabels.length > 0);
+  // After a return, and for another user, files are read before anything is measured, which takes real time.
+  await until(() => bloc.state.floorLabels.length > 0 && app.services.barometer.isMonitoring);
   phone.setPressure(ground - floors[origin as keyof typeof floors] * lossPerFloor);
   await pass(1);
   bloc.add({ type: "FloorOriginSelected", label: origin });
