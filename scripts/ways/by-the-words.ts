@@ -11,6 +11,7 @@ type Path = {
   readonly way: 0 | 1;
   readonly kind: LineKind;
   readonly track: Track;
+  readonly width: number;
   /** The map has a pavement beside this street: nobody walks between its cars. */
   readonly isForCars: boolean;
 };
@@ -49,10 +50,10 @@ export class Paths {
     const cut = network.lines.map(cutAtCorners);
     const lines = [...cut.map(([first]) => first!), ...cut.flatMap(([, ...others]) => others)];
     this.walkable = new Set(lines.flatMap(({ cost }, line) => (cost > 0 ? [line] : [])));
-    this.all = lines.map(({ kind, points, cost }, line) => {
+    this.all = lines.map(({ kind, points, cost, width }, line) => {
       const path = (way: 0 | 1): Path => {
         const isForCars = kind === "street" && cost >= amongCars;
-        return { line, way, kind, isForCars, track: new Track(way ? points.toReversed() : points) };
+        return { line, way, kind, width, isForCars, track: new Track(way ? points.toReversed() : points) };
       };
       const both = [path(0), path(1)] as const;
       for (const path of cost > 0 && points.length > 1 ? both : []) {
@@ -98,13 +99,13 @@ export class Paths {
   }
 
   /** A footway that leads where the street beside it does: people take it as soon as there is one. */
-  footwayAlong(at: Point, heading: number) {
+  footwayAlong(at: Point, heading: number, reach: number) {
     const found = this.all.flat().flatMap((path) => {
       if (path.kind !== "footway" || !this.walkable.has(path.line)) return [];
       const { along, distance } = path.track.nearest(at);
       const leads =
         path.track.length - along > 25 && Math.abs(turn(path.track.heading(along, along + 25), heading)) < 20;
-      return leads && distance < 2 * widestPavement ? [{ path, metres: along, distance }] : [];
+      return leads && distance < reach ? [{ path, metres: along, distance }] : [];
     });
     return found.sort((a, b) => a.distance - b.distance)[0];
   }
@@ -294,8 +295,8 @@ export class WalkerByWords {
     const { walk, path, metres, paths } = this;
     this.looksAgain = walk.metres + 10;
     const [at, heading] = [path.track.at(metres), path.track.heading(metres, metres + 10)];
-    const paved =
-      (path.isForCars && paths.beside(at, heading)) || (path.kind === "street" && paths.footwayAlong(at, heading));
+    if (path.kind !== "street") return;
+    const paved = (path.isForCars && paths.beside(at, heading)) || paths.footwayAlong(at, heading, path.width / 2 + 12);
     if (!paved) return;
     walk.note("[steps onto the pavement]");
     [this.path, this.metres] = [paved.path, paved.metres];
