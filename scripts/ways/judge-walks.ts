@@ -38,7 +38,7 @@ if (!mapPath || !extractPath) throw new Error("Which map, and which extract was 
 const map = new MapEngine(JSON.parse(readFileSync(mapPath, "utf8")) as MapFile);
 const ground = await Ground.read(extractPath, map.projection);
 const plan = planMappedWays(map);
-const paths = new Paths(map);
+const paths = new Paths(map, ground);
 
 const raised = map.network.lines.filter(
   ({ kind, level }) => level !== 0 || ["footbridge", "underpass", "steps", "escalator", "elevator"].includes(kind),
