@@ -7,8 +7,8 @@ import type { WayLine } from "../way/way-line.ts";
 const leastChange = 18;
 /** Degrees between where the way leads before and after it, at most. */
 const sameWay = 35;
-/** Metres before it from which somebody may go over, and behind it until they must have. */
-const around = { before: 30, behind: 20 };
+/** Metres before it from which somebody may go over, and behind it until they must have: there the way goes straight on. */
+const around = { before: 25, behind: 20 };
 /** Whoever has gone over has walked at least this share of it. */
 const leastShare = 0.4;
 /** Some phones tell of no pace while their owner walks: with less than this share of how far they have come, nobody knows where. */
@@ -44,7 +44,9 @@ export class ChangeOfSide {
       const [a, b] = [line.pointAt(from), line.pointAt(to)];
       const right = distanceTo(a, b) * sine(bearingTo(a, b) - course);
       const isOne = Math.abs(right) >= leastChange && Math.abs(normalizeAngle(after - course)) < sameWay;
-      return isOne ? [{ from, to, course, right, walked: { from: undefined, metres: 0, right: 0 } }] : [];
+      const [last, next] = [corners[i - 1], corners[i + 2]].map((other) => other && line.along[other.point]!);
+      const isAlone = from - (last ?? -Infinity) >= around.before && (next ?? Infinity) - to >= around.behind;
+      return isOne && isAlone ? [{ from, to, course, right, walked: { from: undefined, metres: 0, right: 0 } }] : [];
     });
   }
 
