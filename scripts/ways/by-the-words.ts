@@ -1,6 +1,7 @@
 import { bearing, distance, type Point, turn } from "../../src/platform/map/engine/geometry.ts";
 import type { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
 import type { LineKind, MapLine } from "../../src/platform/map/engine/map-file.ts";
+import type { Ground } from "./ground.ts";
 import type { HeardWalk, Step } from "./heard-walk.ts";
 import { Track } from "./track.ts";
 import { turnTowards, walkOn } from "./walkers.ts";
@@ -12,7 +13,7 @@ type Path = {
   readonly kind: LineKind;
   readonly track: Track;
   readonly width: number;
-  /** The map has a pavement beside this street: nobody walks between its cars. */
+  /** A roadway between others, or with a pavement beside it on the map: nobody walks there among the cars. */
   readonly isForCars: boolean;
 };
 /** Such streets cost at least so much a metre. */
@@ -26,6 +27,11 @@ const memory = 30;
 /** Metres within which somebody with a stick finds the stairs that they have been told of. */
 const armsReach = 6;
 const climbs: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
+const isAmongRoadways = (track: Track, ground: Ground) =>
+  [0.25, 0.5, 0.75].every((share) => {
+    const at = track.length * share;
+    return ground.isAmongRoadways(track.at(at), track.heading(at - 5, at + 5));
+  });
 const keyOf = ([x, y]: Point) => `${x.toFixed(1)} ${y.toFixed(1)}`;
 
 /** A crossing that goes on over the next street is drawn in one line: at the corner one can choose all the same. */
@@ -46,13 +52,13 @@ export class Paths {
   private readonly walkable: ReadonlySet<number>;
   private readonly feet: readonly Path[];
 
-  constructor({ network }: MapEngine) {
+  constructor({ network }: MapEngine, ground: Ground) {
     const cut = network.lines.map(cutAtCorners);
     const lines = [...cut.map(([first]) => first!), ...cut.flatMap(([, ...others]) => others)];
     this.walkable = new Set(lines.flatMap(({ cost }, line) => (cost > 0 ? [line] : [])));
     this.all = lines.map(({ kind, points, cost, width }, line) => {
+      const isForCars = kind === "street" && (cost >= amongCars || isAmongRoadways(new Track(points), ground));
       const path = (way: 0 | 1): Path => {
-        const isForCars = kind === "street" && cost >= amongCars;
         return { line, way, kind, width, isForCars, track: new Track(way ? points.toReversed() : points) };
       };
       const both = [path(0), path(1)] as const;

@@ -39,7 +39,7 @@ const map = new MapEngine(JSON.parse(readFileSync(mapPath, "utf8")) as MapFile);
 const ground = await Ground.read(extractPath, map.projection);
 const toPoint = (at: LatLng) => map.projection.toPoint(at);
 const plan = planMappedWays(map);
-const paths = new Paths(map);
+const paths = new Paths(map, ground);
 
 const raised = map.network.lines.filter(
   ({ kind, level }) => level !== 0 || ["footbridge", "underpass", "steps", "escalator", "elevator"].includes(kind),

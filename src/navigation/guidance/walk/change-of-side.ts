@@ -1,4 +1,5 @@
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import type { WayLine } from "../way/way-line.ts";
 
@@ -6,10 +7,12 @@ import type { WayLine } from "../way/way-line.ts";
 const leastChange = 18;
 /** Degrees between where the way leads before and after it, at most. */
 const sameWay = 35;
-/** Metres before it from which somebody may go over, and behind it until they must have. */
-const around = { before: 30, behind: 20 };
+/** Metres before it from which somebody may go over, and behind it until they must have: there the way goes straight on. */
+const around = { before: 25, behind: 20 };
 /** Whoever has gone over has walked at least this share of it. */
 const leastShare = 0.4;
+/** Some phones tell of no pace while their owner walks: with less than this share of how far they have come, nobody knows where. */
+const leastKnown = 0.5;
 /** Metres a second: slower, phones don't tell who walks, and where to. */
 const walking = 0.5;
 
@@ -20,8 +23,8 @@ type Change = {
   /** Where the way leads before it, and so far to the right it goes on. */
   readonly course: number;
   readonly right: number;
-  /** Metres to the right that the walker has gone; none once it is decided. */
-  walked: number | undefined;
+  /** What the walker has gone since they came near, and how far of that to the right; none once it is decided. */
+  walked: { readonly from: LatLng | undefined; metres: number; right: number } | undefined;
 };
 
 /**
@@ -41,22 +44,32 @@ export class ChangeOfSide {
       const [a, b] = [line.pointAt(from), line.pointAt(to)];
       const right = distanceTo(a, b) * sine(bearingTo(a, b) - course);
       const isOne = Math.abs(right) >= leastChange && Math.abs(normalizeAngle(after - course)) < sameWay;
-      return isOne ? [{ from, to, course, right, walked: 0 }] : [];
+      const [last, next] = [corners[i - 1], corners[i + 2]].map((other) => other && line.along[other.point]!);
+      const isAlone = from - (last ?? -Infinity) >= around.before && (next ?? Infinity) - to >= around.behind;
+      return isOne && isAlone ? [{ from, to, course, right, walked: { from: undefined, metres: 0, right: 0 } }] : [];
     });
   }
 
   /** True once somebody who is believed to be behind a change of side can't have made it. */
-  isMissed({ speed, bearing, timestamp }: Pick<LocationData, "speed" | "bearing" | "timestamp">, along: number) {
-    const metres = speed >= walking ? (speed * (timestamp - this.last)) / 1000 : 0;
+  isMissed({ lat, lng, speed, bearing, timestamp }: LocationData, along: number) {
+    const here = { latitude: lat, longitude: lng };
+    // Phones that don't know a course say 0.
+    const metres = speed >= walking && bearing !== 0 ? (speed * (timestamp - this.last)) / 1000 : 0;
     this.last = timestamp;
     let isMissed = false;
     for (const change of this.changes) {
-      if (along < change.from - around.before) change.walked = 0;
-      if (change.walked === undefined || along < change.from - around.before) continue;
-      // Phones that don't know a course say 0: then nobody knows.
-      change.walked = metres > 0 && bearing === 0 ? undefined : change.walked + metres * sine(bearing - change.course);
-      if (change.walked === undefined || along < change.to + around.behind) continue;
-      isMissed ||= change.walked / change.right < leastShare;
+      const { walked, course, right, to } = change;
+      if (!walked) continue;
+      if (!walked.from || along < change.from - around.before) {
+        change.walked = { from: here, metres: 0, right: 0 };
+        continue;
+      }
+      walked.metres += metres;
+      walked.right += metres * sine(bearing - course);
+      // Where they are believed to be may have leapt there.
+      if (along < to + around.behind || walked.metres < around.before) continue;
+      const isKnown = walked.metres >= leastKnown * distanceTo(walked.from, here);
+      isMissed ||= isKnown && walked.right / right < leastShare;
       change.walked = undefined;
     }
     return isMissed;

@@ -70,7 +70,7 @@ test("who walks past a footbridge is off the way well before they are across the
   }
 });
 
-test.each<{ who: string; walked: readonly Metres[]; found: [least: number, most: number] | undefined }>([
+test.each<{ who: string; speed?: number; walked: readonly Metres[]; found?: [least: number, most: number] }>([
   {
     who: "who misses a crossing and walks on along the same side",
     walked: [
@@ -87,9 +87,18 @@ test.each<{ who: string; walked: readonly Metres[]; found: [least: number, most:
       [22, 90],
       [22, 250],
     ],
-    found: undefined,
   },
-])("$who is off the way after $found metres", ({ walked, found }) => {
+  {
+    who: "who crosses with a phone that tells of no pace",
+    speed: 0,
+    walked: [
+      [0, 0],
+      [0, 100],
+      [22, 100],
+      [22, 250],
+    ],
+  },
+])("$who is off the way after $found metres", ({ speed = 1, walked, found }) => {
   const walker = new WalkerOnWay(() => 0);
   const way = new WayLine(
     [
@@ -106,7 +115,7 @@ test.each<{ who: string; walked: readonly Metres[]; found: [least: number, most:
   for (let metres = 1; metres < path.length && left === undefined; metres++) {
     const at = path.pointAt(metres);
     const [bearing = 0] = path.directionsBetween(metres - 0.5, metres + 0.5, 0.4);
-    const fix = { accuracy: 12, speed: 1, bearing: bearing || 360, timestamp: metres * 1000, gpsValid: true };
+    const fix = { accuracy: 12, speed, bearing: bearing || 360, timestamp: metres * 1000, gpsValid: true };
     walker.walkTo(way.length - way.nearest(at).along);
     walker.locate({ ...fix, lat: at.latitude, lng: at.longitude } as LocationData);
     if (check.judge(fix, walker.astray) === "left") left = metres;

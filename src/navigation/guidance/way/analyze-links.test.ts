@@ -256,26 +256,25 @@ test("a name that is none makes no crossing, a new one does", () => {
   expect(ends("中山路", "人民路")).toBe("passby");
 });
 
-test("a turn tells of the street that begins right behind it", () => {
-  const before: Metres[] = [
-    [0, 0],
-    [0, 50],
-  ];
-  const behind = (from: number, to: number, fields = {}) =>
-    linkOf(
-      [
-        [from, 50],
-        [to, 50],
-      ],
-      fields,
-    );
-  const types = (kerb: number) =>
-    piecesOf(
-      stepOf([linkOf(before)], "turnRight"),
+test("a fork tells of the street that begins right behind it, a turn doesn't", () => {
+  const types = (action: StepAction, [east, north]: Metres, kerb: number) => {
+    const behind = (from: number, to: number, fields = {}) =>
+      linkOf(
+        [from, to].map((metres): Metres => [east * metres, 50 + north * metres]),
+        fields,
+      );
+    const before: Metres[] = [
+      [0, 0],
+      [0, 50],
+    ];
+    return piecesOf(
+      stepOf([linkOf(before)], action),
       stepOf([behind(0, kerb), behind(kerb, kerb + 8, { formWay: 2 }), behind(kerb + 8, 90)]),
     ).map(({ type }) => type);
-  expect(types(3)).toEqual(["turnAndCross", "none", "none", "none"]);
-  expect(types(20)).toEqual(["none", "crossAndTurn", "none", "none"]);
+  };
+  expect(types("slightRight", [0.5, 0.87], 3)).toEqual(["turnAndCross", "none", "none", "none"]);
+  expect(types("slightRight", [0.5, 0.87], 20)).toEqual(["none", "crossAndTurn", "none", "none"]);
+  expect(types("turnRight", [1, 0], 3)).toEqual(["none", "turnAndCross", "none", "none"]);
 });
 
 test("each road inside a junction with lights counts", () => {

@@ -11,7 +11,7 @@ const forkAngle = 15;
 /** Less is no turn, whatever the map's word for it. */
 const halfTurn = 45;
 
-/** Metres: a street so near behind a turn is crossed before anybody can have heard of both. */
+/** Metres: a street so near behind a fork is crossed before anybody can have heard of both. */
 const rightBehind = 6;
 
 /** A link among all links of the way. */
@@ -69,14 +69,17 @@ export function buildSubLinks(steps: readonly Step[], line = wayLine(steps)): Su
       exitDir: crossesFirst ? turns[index + 1] : undefined,
     };
   });
-  return withGuidancePoints(withCrossingsBehindTurns(complete));
+  return withGuidancePoints(withCrossingsBehindForks(complete));
 }
 
-/** Where a street lies right behind a turn, the turn's words tell of it, too. */
-function withCrossingsBehindTurns(pieces: readonly SubLink[]): SubLink[] {
-  const isRightBehind = (turn: SubLink | undefined, street: SubLink | undefined) =>
-    isTurn(turn?.boundary) &&
-    !turn.crossing &&
+/**
+ * Where a way forks in the middle of a street that it crosses, the fork's words tell of the street, too. Behind a real turn it
+ * is the street that one comes along: who walks on the near side needn't cross it.
+ */
+function withCrossingsBehindForks(pieces: readonly SubLink[]): SubLink[] {
+  const isRightBehind = (fork: SubLink | undefined, street: SubLink | undefined) =>
+    (fork?.boundary === "slightLeft" || fork?.boundary === "slightRight") &&
+    !fork.crossing &&
     street?.crossing === true &&
     street.pathLen <= rightBehind &&
     !isTurn(street.boundary) &&
