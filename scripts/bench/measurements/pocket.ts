@@ -30,8 +30,14 @@ async function walk(isInPocket: boolean) {
   return said.slice(0, said.findIndex(({ text }) => text.startsWith("您已到达目的地")) + 1);
 }
 
-/** A step more or less may have been taken when a sentence begins. */
+/** In metres: a step more or less may have been taken when a sentence begins. */
+const step = 2;
 const withoutMetres = ({ text }: Sentence) => text.replace(/\d+米/g, "…米");
+const metresIn = ({ text }: Sentence) => text.match(/\d+(?=米)/g)?.map(Number) ?? [];
+
+const saysTheSame = (one: Sentence, other: Sentence) =>
+  withoutMetres(one) === withoutMetres(other) &&
+  metresIn(one).every((metres, index) => Math.abs(metres - metresIn(other)[index]!) <= step);
 /** In milliseconds: what comes later than this is another sentence. */
 const together = 15_000;
 
@@ -40,8 +46,7 @@ function compare(inFront: readonly Sentence[], inPocket: readonly Sentence[]) {
   const alone = [...inPocket];
   const delays: number[] = [];
   const missing = inFront.filter((sentence) => {
-    const same = (other: Sentence) =>
-      withoutMetres(other) === withoutMetres(sentence) && Math.abs(other.at - sentence.at) < together;
+    const same = (other: Sentence) => saysTheSame(sentence, other) && Math.abs(other.at - sentence.at) < together;
     const found = alone.findIndex(same);
     if (found >= 0) delays.push(alone.splice(found, 1)[0]!.at - sentence.at);
     return found < 0;
