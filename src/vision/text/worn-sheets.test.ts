@@ -46,6 +46,6 @@ test("a reader hears where a reflection hides a dose, the end of a line or a who
   const text = spokenText(await readSheet({ glare, light: 0.92 }));
   expect(text).toMatch(/口服。成.{0,2}，看不清，.{0,2}6至8小时一次，/);
   expect(text).toMatch(/需调整给药剂量，.{0,6}看不清.每分钟10至30毫升/);
-  expect(text).toMatch(/阳性反应者，看不清，患者应检查/);
+  expect(text).toMatch(/阳性反应者，看不清。患者应检查/);
   expect(text.match(/看不清/g)).toHaveLength(3);
 }, 120_000);
