@@ -95,6 +95,24 @@ test("texts are read whole, on a turned sheet, too", async () => {
   }
 });
 
+test("what a lamp's reflection hides is told as unreadable, and nothing is joined over it", async () => {
+  const { data, width, height } = decode(medicine, { useTArray: true });
+  const reflections = [
+    { left: 280, top: 260, right: 325, bottom: 310 }, // 0.5
+    { left: 286, top: 415, right: 420, bottom: 465 }, // 08月
+  ];
+  for (let pixel = 0; pixel < width * height; pixel++) {
+    const [x, y] = [pixel % width, Math.floor(pixel / width)];
+    const isLit = reflections.some(({ left, top, right, bottom }) => x > left && x < right && y > top && y < bottom);
+    for (let at = pixel * 4; at < pixel * 4 + 3; at++) data[at] = isLit ? 255 : data[at]! * 0.85;
+  }
+  const jpeg = toJpeg({ data, width, height });
+  expect(await told("image", photo(jpeg, { scene: "card" }))).toMatch(/成人一次，看不清，克.*有效期至2027年，看不清/);
+  const { user_prompt } = photo(jpeg);
+  const page = await (await phone.post("/api/v1/ocr", { ...agent, history: [], user_prompt })).text();
+  expect(page).toMatch(/成人一次，看不清，克.*有效期至2027年，看不清/);
+});
+
 test("a page is read with the place of each line", async () => {
   const { data } = (await (
     await phone.post("/api/v1/ocr", { ...agent, history: [], user_prompt: photo(sign).user_prompt })

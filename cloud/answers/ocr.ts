@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { Hono } from "hono";
 import { z } from "zod";
+import { tellGaps } from "../../src/vision/text/unreadable.ts";
 import type { CloudEnv } from "../cloud-env.ts";
 import { success } from "../envelope.ts";
 import type { Eye } from "../eye/eye.ts";
@@ -38,7 +39,7 @@ export const ocrRoom = (eye: Eye) =>
           text: paragraph.text,
           box: boxAround(paragraph.lines.map(({ corners }) => corners)),
         })),
-        rec_texts: lines.map(({ text }) => text),
+        rec_texts: lines.map(({ text }) => tellGaps(text)),
         rec_scores: lines.map(({ confidence }) => confidence),
         rec_polys: polygons,
         rec_boxes: lines.map(({ corners }) => boxAround([corners])),

@@ -34,7 +34,7 @@ const mostLines = 300;
 const firstLetters = 90;
 
 const isClear = ({ text, confidence }: TextLine) =>
-  confidence >= 0.85 && /[\p{Script=Han}A-Za-z0-9]{2}|\p{Script=Han}/u.test(text);
+  confidence >= 0.85 && /[A-Za-z0-9].*[A-Za-z0-9]|\p{Script=Han}/u.test(text);
 
 /** A promise that is settled from outside. Nobody has to wait for it. */
 class Step<T> {
@@ -76,7 +76,10 @@ export class Eye {
       const scene = { width, height, light, colours, texts: [], unread: 0, ...(await this.worker.call.things()) };
       things.resolve(scene);
       const { lines, unread } = await this.readLines(signal, longestSearched.photo, letters);
-      const texts = paragraphs(lines.filter(isClear)).map(({ text, lines: { length } }) => ({ text, lines: length }));
+      const texts = paragraphs(lines.filter(isClear)).map(({ text, lines: { length } }) => ({
+        text,
+        lines: length,
+      }));
       const found = { ...scene, texts, unread };
       this.keep(key, found);
       return found;

@@ -1,3 +1,6 @@
+import { beginsField, orderedOnPage } from "../../src/vision/text/reading-order.ts";
+import { tellGaps, unreadable } from "../../src/vision/text/unreadable.ts";
+
 export type Point = { readonly x: number; readonly y: number };
 
 /** Of a line of text, as its reader sees it: top left, top right, bottom right, bottom left. */
@@ -30,8 +33,8 @@ export function isOnItsSide(lines: readonly Corners[]): boolean {
 /** A line of text with its place on the straightened sheet. */
 type Placed = {
   readonly corners: Corners;
-  readonly start: number;
-  readonly end: number;
+  readonly left: number;
+  readonly right: number;
   readonly top: number;
   readonly bottom: number;
 };
@@ -52,8 +55,8 @@ function straightened(lines: readonly Corners[]): Placed[] {
     const half = heightOf(corners) / 2;
     return {
       corners,
-      start: Math.min(...along),
-      end: Math.max(...along),
+      left: Math.min(...along),
+      right: Math.max(...along),
       top: middle - half,
       bottom: middle + half,
     };
@@ -63,50 +66,15 @@ function straightened(lines: readonly Corners[]): Placed[] {
 const sizeOf = ({ top, bottom }: Placed) => bottom - top;
 const middleOf = ({ top, bottom }: Placed) => (top + bottom) / 2;
 
-/** Top to bottom, and from left to right within a row. */
-function inRows(lines: readonly Placed[]): Placed[] {
-  const rows: Placed[][] = [];
-  for (const line of lines.toSorted((a, b) => middleOf(a) - middleOf(b))) {
-    const row = rows.at(-1);
-    const last = row?.at(-1);
-    const isBeside = last && middleOf(line) - middleOf(last) < Math.min(sizeOf(last), sizeOf(line)) * 0.5;
-    if (isBeside) row!.push(line);
-    else rows.push([line]);
-  }
-  return rows.flatMap((row) => row.toSorted((a, b) => a.start - b.start));
-}
-
-/** Lines of flowing text are long; short ones beside each other are a table or a menu, which is read by rows. */
-function isFlowing(lines: readonly Placed[]): boolean {
-  const long = lines.filter((line) => line.end - line.start > sizeOf(line) * 6);
-  return lines.length >= 3 && long.length > lines.length / 2;
-}
-
-const lengthOfAll = (lines: readonly Placed[]) => lines.reduce((sum, { start, end }) => sum + end - start, 0);
-
-/** Where a page has columns, each is read to its end. Headings above and lines below them stay where they are. */
-function inColumns(lines: readonly Placed[]): Placed[] {
-  for (const { end } of lines.toSorted((a, b) => a.end - b.end)) {
-    const left = lines.filter((line) => line.end <= end);
-    const right = lines.filter((line) => line.start > end);
-    if (!isFlowing(left) || !isFlowing(right)) continue;
-    const columns = [...left, ...right];
-    const top = Math.min(...columns.map(middleOf));
-    const bottom = Math.max(...columns.map(middleOf));
-    const others = lines.filter((line) => !columns.includes(line));
-    const above = others.filter((line) => middleOf(line) < top);
-    const below = others.filter((line) => middleOf(line) > bottom);
-    // A speck between two columns doesn't make them one text.
-    const between = others.filter((line) => !above.includes(line) && !below.includes(line));
-    if (lengthOfAll(between) > lengthOfAll(columns) * 0.05) continue;
-    return [...inRows(above), ...inColumns(left), ...inRows(between), ...inColumns(right), ...inRows(below)];
-  }
-  return inRows(lines);
-}
-
 /** The lines in the order in which a person reads them. */
 export function inReadingOrder(lines: readonly Corners[]): Corners[] {
-  return inColumns(straightened(lines)).map(({ corners }) => corners);
+  const blocks = lines.map((corners) => {
+    const [topLeft, topRight, bottomRight, bottomLeft] = corners;
+    return { corners, topLeft, topRight, bottomRight, bottomLeft };
+  });
+  // A box is sooner too high than too low.
+  const height = lines.map(heightOf).toSorted((a, b) => a - b)[Math.floor(lines.length / 4)]!;
+  return orderedOnPage(blocks, ({ corners }) => lengthOf(corners) > 6 * height).map(({ corners }) => corners);
 }
 
 export type TextLine = { readonly text: string; readonly confidence: number; readonly corners: Corners };
@@ -123,7 +91,7 @@ export type Paragraph = { readonly text: string; readonly lines: readonly TextLi
 /** Of one size, beginning under each other. */
 function isOfColumn(line: Placed, other: Placed): boolean {
   const size = sizeOf(line);
-  return Math.abs(other.start - line.start) < size * 2.5 && Math.abs(sizeOf(other) - size) < size * 0.35;
+  return Math.abs(other.left - line.left) < size * 2.5 && Math.abs(sizeOf(other) - size) < size * 0.35;
 }
 
 /**
@@ -133,32 +101,53 @@ function isOfColumn(line: Placed, other: Placed): boolean {
 function runsOn(before: Placed, line: Placed, all: readonly Placed[]): boolean {
   const size = sizeOf(line);
   const isNext = middleOf(line) > before.bottom - size * 0.25 && line.top - before.bottom < size;
-  if (!isNext || !isOfColumn(before, line) || before.end - before.start < size * 8) return false;
+  if (!isNext || !isOfColumn(before, line) || before.right - before.left < size * 8) return false;
   const column = all.filter((other) => isOfColumn(before, other));
-  const edge = Math.max(...column.map(({ end }) => end)) - size * 1.2;
-  return before.end > edge && column.filter(({ end }) => end > edge).length > 1;
+  const edge = Math.max(...column.map(({ right }) => right)) - size * 0.9;
+  return before.right > edge && column.filter(({ right }) => right > edge).length > 1;
 }
 
-/** Whether a line was found in two pieces. */
-function isSameLine(before: Placed, line: Placed): boolean {
+/** Whether a line was found in two pieces. What is hidden between them may be long. */
+function isSameLine(before: Placed, line: Placed, isOverGap: boolean): boolean {
   const size = Math.min(sizeOf(before), sizeOf(line));
-  const gap = line.start - before.end;
-  return Math.abs(middleOf(line) - middleOf(before)) < size * 0.5 && gap > -size && gap < size;
+  const gap = line.left - before.right;
+  return Math.abs(middleOf(line) - middleOf(before)) < size * 0.5 && (isOverGap || (gap > -size && gap < size));
+}
+
+type Row = { readonly place: Placed; readonly text: string; readonly lines: readonly TextLine[] };
+
+/** Each with all of its pieces. */
+function rowsOf(lines: readonly TextLine[]): Row[] {
+  const places = straightened(lines.map(({ corners }) => corners));
+  const rows: Row[] = [];
+  for (const [index, line] of lines.entries()) {
+    const place = places[index]!;
+    const row = rows.at(-1);
+    const isOverGap = lines[index - 1]?.text.endsWith(unreadable) || line.text.startsWith(unreadable);
+    if (!row || !isSameLine(row.place, place, isOverGap)) rows.push({ place, text: line.text, lines: [line] });
+    else {
+      // A box is sooner too high than too low.
+      const { top, bottom } = sizeOf(place) < sizeOf(row.place) ? place : row.place;
+      const whole = { ...row.place, top, bottom, right: Math.max(row.place.right, place.right) };
+      rows[rows.length - 1] = { place: whole, text: joined(row.text, line.text), lines: [...row.lines, line] };
+    }
+  }
+  return rows;
 }
 
 /** Puts lines in reading order together where one goes on in the next. */
 export function paragraphs(lines: readonly TextLine[]): Paragraph[] {
-  const places = straightened(lines.map(({ corners }) => corners));
+  const rows = rowsOf(lines);
+  const places = rows.map(({ place }) => place);
   const found: { text: string; lines: TextLine[] }[] = [];
-  for (const [index, line] of lines.entries()) {
-    const place = places[index]!;
-    const before = places[index - 1];
+  for (const [index, row] of rows.entries()) {
+    const before = rows[index - 1];
     const paragraph = found.at(-1);
-    const isEnded = paragraph && /[。！？：；.!?:;]$/.test(paragraph.text);
-    if (paragraph && before && (isSameLine(before, place) || (!isEnded && runsOn(before, place, places)))) {
-      paragraph.text = joined(paragraph.text, line.text);
-      paragraph.lines.push(line);
-    } else found.push({ text: line.text, lines: [line] });
+    const isOther = beginsField(row.text) || (paragraph && /[。！？：；.!?:;]$/.test(paragraph.text));
+    if (paragraph && before && !isOther && runsOn(before.place, row.place, places)) {
+      paragraph.text = joined(paragraph.text, row.text);
+      paragraph.lines.push(...row.lines);
+    } else found.push({ text: row.text, lines: [...row.lines] });
   }
-  return found;
+  return found.map((paragraph) => ({ ...paragraph, text: tellGaps(paragraph.text) }));
 }

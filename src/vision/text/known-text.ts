@@ -1,5 +1,6 @@
 import type { OcrTextBlock } from "./ocr-text-block.ts";
 import { normalizeText, textSimilarity } from "./progressive-text-block-matcher.ts";
+import { unreadable } from "./unreadable.ts";
 
 /** Another one of these makes it another dose, another price, another door. */
 const telling = /[\d〇零一二两三四五六七八九十百千万半前后内外上下左右东西南北男女早中晚不无未勿禁忌]/;
@@ -22,9 +23,10 @@ const lettersOf = (text: string) => normalizeText(text.replace(/(\d)[.．](?=\d)
 export function isWithin({ text, ...corners }: OcrTextBlock, lines: readonly OcrTextBlock[]) {
   const letters = lettersOf(text);
   const { topLeft, topRight, bottomLeft, bottomRight } = corners;
-  const isCutOff = [topLeft, topRight, bottomLeft, bottomRight].some(
+  const isAtEdge = [topLeft, topRight, bottomLeft, bottomRight].some(
     ({ x, y }) => Math.min(x, y) < edge || Math.max(x, y) > 1 - edge,
   );
+  const isCutOff = isAtEdge || text.includes(unreadable);
   const allowed = letters.length < 8 ? 0 : Math.max(1, Math.floor(letters.length / 15));
   return changesTo(letters, lines.map((line) => lettersOf(line.text)).join("\n"), isCutOff) <= allowed;
 }

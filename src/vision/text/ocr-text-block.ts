@@ -20,7 +20,9 @@ export type OcrTextBlock = {
   readonly directionScore: number;
 };
 
-export function blockCorners({ topLeft, topRight, bottomRight, bottomLeft }: Omit<OcrTextBlock, "id">): Corners {
+export type BlockCorners = Pick<OcrTextBlock, "topLeft" | "topRight" | "bottomRight" | "bottomLeft">;
+
+export function blockCorners({ topLeft, topRight, bottomRight, bottomLeft }: BlockCorners): Corners {
   return [topLeft, topRight, bottomRight, bottomLeft];
 }
 

@@ -25,7 +25,7 @@ export type BlockMatchResult = {
   readonly result: MatchingResult;
 };
 
-const marks = /[，。！？；：（）【】《》「」『』〔〕〈〉、,.!?;:"`'[\]{}()\-_=+|\\/<>~@#$%^&*·•‧∙\s]/g;
+const marks = /[，。！？；：（）【】《》「」『』〔〕〈〉、,.!?;:"`'[\]{}()\-_=+|\\/<>~@#$%^&*·•‧∙\s\uFFFD]/g;
 
 /** Without punctuation and blanks, which are read now so and now so. */
 export function normalizeText(text: string) {

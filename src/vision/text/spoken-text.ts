@@ -1,9 +1,8 @@
 import type { OcrTextBlock } from "./ocr-text-block.ts";
-import { joinLines, placeOnPage, shares, type Placed } from "./reading-order.ts";
+import { beginsField, joinLines, placeOnPage, shares, type Placed } from "./reading-order.ts";
+import { tellGaps } from "./unreadable.ts";
 
 type Line = Placed<OcrTextBlock>;
-/** What lies between two lines: nothing, an end, or print that can't be read. */
-type Gap = "none" | "pause" | "lost";
 type Layout = {
   readonly lines: readonly Line[];
   /** Of one letter. */
@@ -12,7 +11,6 @@ type Layout = {
   readonly pitch: number | undefined;
 };
 
-const lostText = "看不清";
 /** In letters: pieces of one line lie closer to each other. */
 const wideGap = 1.5;
 /** In letters: a line that ends so far before the others ends there. */
@@ -27,30 +25,26 @@ const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[M
 const isEnded = ({ block }: Line) => /[。！？；：.!?;:]["”』」）)]?$/.test(block.text);
 
 /**
- * What is said of a page: those of its lines that are wanted. Blocks are told apart by a pause, and where print is missing in the
- * middle of a text it isn't joined over its gap.
+ * What is said of a page: those of its lines that are wanted. Blocks are told apart by a pause, and nothing is joined over a place
+ * where print is missing.
  */
 export function spokenText(blocks: readonly OcrTextBlock[], wanted = blocks) {
   const lines = placeOnPage(blocks);
-  if (!lines) return joinLines(wanted.map(({ text }) => text));
+  if (!lines) return tellGaps(joinLines(wanted.map(({ text }) => text)));
   const layout = layoutOf(lines);
   let spoken = "";
   let last: number | undefined;
   lines.forEach((line, at) => {
     if (!wanted.includes(line.block)) return;
-    const gap = last === undefined ? "none" : last === at - 1 ? gapBetween(lines[last]!, line, layout) : "pause";
-    const isBeside = last === at - 1 && areBeside(lines[last]!, line);
-    spoken = joinOver(gap, spoken, line.block.text, isBeside ? "，" : "。");
+    const before = last === undefined ? undefined : lines[last]!;
+    const isNext = last === at - 1;
+    if (before && (!isNext || arePartedIn(before, line, layout))) {
+      const mark = isNext && areBeside(before, line) ? "，" : "。";
+      spoken += (/\p{P}$/u.test(spoken) ? "" : mark) + line.block.text.replace(/^[，。、；：,.;:]+/, "");
+    } else spoken = joinLines(before ? [spoken, line.block.text] : [line.block.text]);
     last = at;
   });
-  return spoken;
-}
-
-function joinOver(gap: Gap, before: string, text: string, mark: string) {
-  if (gap === "none") return joinLines(before === "" ? [text] : [before, text]);
-  const rest = text.replace(/^[，。、；：,.;:]+/, "");
-  const ended = /\p{P}$/u.test(before) ? before : before + (gap === "lost" ? "，" : mark);
-  return gap === "lost" ? `${ended}${lostText}，${rest}` : ended + rest;
+  return tellGaps(spoken);
 }
 
 function layoutOf(lines: readonly Line[]): Layout {
@@ -69,25 +63,15 @@ const areBeside = (a: Line, b: Line) => shares(a, b, "top", "bottom");
 const isSameSize = (a: Line, b: Line) =>
   Math.max(heightOf(a), heightOf(b)) < otherSize * Math.min(heightOf(a), heightOf(b));
 
-function gapBetween(before: Line, line: Line, { lines, width, pitch = Infinity }: Layout): Gap {
-  if (areBeside(before, line)) {
-    if (line.left - before.right < wideGap * width) return "none";
-    // In a table the rows above and below have their gaps there, too.
-    const isCovered = (other: Line) => other.left < before.right && other.right > line.left && isSameSize(other, line);
-    const drops = lines.filter(isCovered).map((other) => middleOf(other) - middleOf(line));
-    const isInText =
-      drops.some((drop) => drop < 0 && drop > -2 * pitch) && drops.some((drop) => drop > 0 && drop < 2 * pitch);
-    return isInText ? "lost" : "pause";
-  }
+/** Whether a text ends between two lines, or something is missing there. */
+function arePartedIn(before: Line, line: Line, { lines, width, pitch = Infinity }: Layout) {
+  if (areBeside(before, line)) return line.left - before.right >= wideGap * width;
   const drop = middleOf(line) - middleOf(before);
   // A title, the next column, the next row of a table.
-  if (!isSameSize(before, line) || drop < 0 || !shares(before, line, "left", "right")) return "pause";
+  if (!isSameSize(before, line) || drop < 0 || !shares(before, line, "left", "right")) return true;
+  if (drop > missingLine * pitch || beginsField(line.block.text)) return true;
   const column = lines.filter((other) => isSameSize(other, line) && shares(other, line, "left", "right"));
   const left = Math.min(...column.map((other) => other.left));
   const right = Math.max(...column.map((other) => other.right));
-  const isFull = before.right > right - wideGap * width;
-  const isBrokenOff = isFull && !isEnded(before) && column.length > 2;
-  if (drop > missingLine * pitch) return isBrokenOff ? "lost" : "pause";
-  if (isBrokenOff && line.left > left + shortLine * width) return "lost";
-  return !isEnded(before) && before.right < right - shortLine * width ? "pause" : "none";
+  return !isEnded(before) && (before.right < right - shortLine * width || line.left > left + shortLine * width);
 }

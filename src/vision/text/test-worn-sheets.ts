@@ -16,6 +16,8 @@ export type Wear = {
     readonly width: number;
     readonly height: number;
   }[];
+  /** White paper is as bright in the picture; 1 is as bright as can be. */
+  readonly light?: number;
   /** Of the camera, from 0 to 255. */
   readonly noise?: number;
   /** Another number is another sheet of the same kind. */
@@ -79,7 +81,7 @@ export function drawMedicineLeaflet(pencil: Pencil) {
 
 /** A picture of a sheet as it comes out of a pocket. */
 export function photographWornSheet(draw: (pencil: Pencil) => void, wear: Wear): Picture {
-  const { bend = 0, crumple = 0, glare = [], noise = 0, seed = 0 } = wear;
+  const { bend = 0, crumple = 0, glare = [], light = 1, noise = 0, seed = 0 } = wear;
   const flat = takePicture(draw, { zoom: 0.94 });
   const { width, height, pixels } = flat;
   const random = randomNumbers(seed);
@@ -109,7 +111,7 @@ export function photographWornSheet(draw: (pencil: Pencil) => void, wear: Wear):
         const colour =
           (pixels[next]! * (1 - right) + pixels[next + 4]! * right) * (1 - below) +
           (pixels[next + width * 4]! * (1 - right) + pixels[next + width * 4 + 4]! * right) * below;
-        const lit = colour * Math.min(1.1, Math.max(0.45, 1 - slope * 0.35));
+        const lit = colour * light * Math.min(1.1, Math.max(0.45, 1 - slope * 0.35));
         seen[at + channel] = Math.min(255, Math.max(0, lit * (1 - shine) + 255 * shine + grain));
       }
       seen[at + 3] = 255;

@@ -5,20 +5,28 @@ import { provideTextEngine } from "./engine/text-engine-channel.ts";
 import { PaddleOcrPlugin } from "./paddle-ocr-plugin.ts";
 import { textSimilarity } from "./progressive-text-block-matcher.ts";
 import { inReadingOrder } from "./reading-order.ts";
-import { drawMedicineLeaflet, medicineLeaflet, photographWornSheet } from "./test-worn-sheets.ts";
+import { spokenText } from "./spoken-text.ts";
+import { drawMedicineLeaflet, medicineLeaflet, photographWornSheet, type Wear } from "./test-worn-sheets.ts";
 
 const numbersIn = (text: string) => text.match(/\d+/g) ?? [];
 
-test("no dose and no warning is lost on a leaflet that is bent or crumpled", async () => {
+/** What the engine reads on sheets like these, one after the other. */
+async function openReader() {
   const { files, cameras, device } = (await createTestPhone()).platform;
   const channels = new MethodChannels();
   const engine = provideTextEngine(channels, { files, frames: cameras.frames, device });
   onTestFinished(() => engine.end());
   const plugin = new PaddleOcrPlugin(channels);
-  for (const wear of [{ bend: 0.05 }, { crumple: 0.012 }, { bend: 0.04, crumple: 0.012, seed: 4 }]) {
+  return async (wear: Wear) => {
     const { pixels: imageData, width, height } = photographWornSheet(drawMedicineLeaflet, { ...wear, noise: 12 });
-    const blocks = await plugin.recognizeText({ imageData, width, height, format: "rgba", rotation: 0 });
-    const read = inReadingOrder(blocks).map(({ text }) => text);
+    return inReadingOrder(await plugin.recognizeText({ imageData, width, height, format: "rgba", rotation: 0 }));
+  };
+}
+
+test("no dose and no warning is lost on a leaflet that is bent or crumpled", async () => {
+  const readSheet = await openReader();
+  for (const wear of [{ bend: 0.05 }, { crumple: 0.012 }, { bend: 0.04, crumple: 0.012, seed: 4 }]) {
+    const read = (await readSheet(wear)).map(({ text }) => text);
     const lost = medicineLeaflet.filter((line) => !read.some((other) => textSimilarity(line, other) > 0.8));
     expect({ wear, lost, numbers: numbersIn(read.join("\n")) }).toEqual({
       wear,
@@ -26,4 +34,18 @@ test("no dose and no warning is lost on a leaflet that is bent or crumpled", asy
       numbers: numbersIn(medicineLeaflet.join("\n")),
     });
   }
+}, 120_000);
+
+test("a reader hears where a reflection hides a dose, the end of a line or a whole one", async () => {
+  const readSheet = await openReader();
+  const glare = [
+    { x: 0.54, y: 0.616, width: 0.18, height: 0.065 }, // 一次0.5克
+    { x: 0.87, y: 0.835, width: 0.24, height: 0.065 }, // 清除率为
+    { x: 0.5, y: 1.127, width: 2, height: 0.07 }, // 禁用。传染性…疗程较长
+  ];
+  const text = spokenText(await readSheet({ glare, light: 0.92 }));
+  expect(text).toMatch(/口服。成.{0,2}，看不清，.{0,2}6至8小时一次，/);
+  expect(text).toMatch(/需调整给药剂量，.{0,6}看不清.每分钟10至30毫升/);
+  expect(text).toMatch(/阳性反应者，看不清。患者应检查/);
+  expect(text.match(/看不清/g)).toHaveLength(3);
 }, 120_000);

@@ -1,4 +1,5 @@
 import { alongLine, lineSize, type Corners, type Point } from "../corners.ts";
+import type { FoundLine } from "./found-line.ts";
 import type { Picture } from "./picture.ts";
 
 /** One line by itself, upright, straight and `lineHeight` pixels high, in RGB. A bent one is followed along its spine. */
@@ -59,6 +60,30 @@ export function cutLine(
 }
 
 const straight = { x: 0, y: 0 };
+
+/** What lies between two places of a line, told in parts of its length. They may lie beyond its ends. */
+export function pieceOf({ corners, spine }: FoundLine, from: number, to: number): FoundLine {
+  const [start, end, belowEnd, belowStart] = corners;
+  const between = (a: Point, b: Point, u: number) => ({ x: a.x + u * (b.x - a.x), y: a.y + u * (b.y - a.y) });
+  const bends = spine && bendsOf(corners, spine);
+  const count = Math.max(4, Math.round((spine?.length ?? 0) * (to - from)));
+  return {
+    corners: [
+      between(start, end, from),
+      between(start, end, to),
+      between(belowStart, belowEnd, to),
+      between(belowStart, belowEnd, from),
+    ],
+    spine:
+      bends &&
+      Array.from({ length: count }, (_, at) => {
+        const u = from + ((at + 0.5) / count) * (to - from);
+        const bend = valueAt(bends, u);
+        const middle = between(between(start, end, u), between(belowStart, belowEnd, u), 0.5);
+        return { x: middle.x + bend.x, y: middle.y + bend.y };
+      }),
+  };
+}
 
 /** How far the middle of the line lies from the middle of its corners. */
 function bendsOf(corners: Corners, spine: readonly Point[]): Point[] {
