@@ -10,7 +10,16 @@ import { green } from "./traffic-light.ts";
  */
 export const isInGreenRow = (picture: Picture, lamp: Box) =>
   // Far ones run together.
-  lamp.width > lamp.height * widest || isBesideItsTint(picture, lamp) || isBesideLamp(picture, lamp);
+  lamp.width > lamp.height * widest ||
+  isAtEdge(picture, lamp) ||
+  isBesideItsTint(picture, lamp) ||
+  isBesideLamp(picture, lamp);
+
+/** What stands beside it may lie outside the picture: an exit's man without his arrow looks like a walkers' lamp. */
+function isAtEdge({ width }: Picture, lamp: Box) {
+  const beside = largestSide(lamp) * 0.6;
+  return lamp.x < beside || lamp.x + lamp.width > width - beside;
+}
 
 /** No walkers' lamp is so many times as wide as it is high. */
 const widest = 1.4;

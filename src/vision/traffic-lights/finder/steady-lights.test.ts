@@ -43,7 +43,17 @@ test("a red lamp that is only likely is told when it is seen again, or when ther
   expect(beside.tellable([faint], 250, picture)).toEqual([faint]);
 });
 
-test("one of two green things beside each other is only told where it was red before", () => {
+test("green is held back while something may be a red lamp, unless it was red itself", () => {
+  const look = (lights: SteadyLights, time: number, isRedPossible: boolean) =>
+    lights.tellable([light(green, 300)], time, picture, isRedPossible).length;
+  const doubtful = new SteadyLights();
+  expect([0, 250, 500, 750, 1000].map((time) => look(doubtful, time, time === 250))).toEqual([0, 0, 0, 0, 1]);
+  const turned = new SteadyLights();
+  turned.tellable([light(red, 300, 470)], 0, picture);
+  expect(look(turned, 250, true)).toBe(1);
+});
+
+test("one of two green things beside each other, or one at the edge, is only told where it was red before", () => {
   const rgba = picture.rgba.slice();
   const shine = (left: number, top: number) => {
     for (let y = top; y < top + 30; y++) {
@@ -60,6 +70,8 @@ test("one of two green things beside each other is only told where it was red be
   shine(345, 500);
   const exit = new SteadyLights();
   for (const time of [0, 250, 500, 750]) expect(look(exit, time, light(green, 300))).toEqual([]);
+  const cutOff = new SteadyLights();
+  for (const time of [0, 250, 500, 750]) expect(look(cutOff, time, light(green, 6))).toEqual([]);
   const signals = new SteadyLights();
   expect(look(signals, 0, light(red, 300, 460))).toEqual([red]);
   for (const time of [250, 500, 750, 1000]) expect(look(signals, time, light(green, 300))).toEqual([green]);

@@ -3,15 +3,19 @@ import { handOver, serveFunctions } from "../../../platform/workers/serve-functi
 import { cropSide, headSide, LampEngine, type Look } from "./engine/lamp-engine.ts";
 import { LampNetwork } from "./engine/lamp-network.ts";
 import { warmUp } from "./engine/warm-up.ts";
-import { LightWatch, type WatchOrder } from "./light-watch.ts";
+import { leastDoubt, LightWatch, type WatchOrder } from "./light-watch.ts";
 import type { ProbedLights, ProbeOrder } from "./photo/photo-probe.ts";
 import type { Picture } from "./picture.ts";
+import { leastProb } from "./traffic-light.ts";
 import { Turns, type TurnKind } from "./turns.ts";
 
 const engine = new LampEngine();
 const turns = new Turns();
 const detectorFor = (kind: TurnKind) => (picture: Picture, look: Look) =>
-  turns.take(kind, () => engine.detect(picture, 0.45, 0.2, look));
+  turns.take(kind, () => engine.detect(picture, leastProb, 0.2, look));
+/** Somebody at the kerb must not hear "green" beside a red lamp that is half hidden. */
+const watchingDetector = (picture: Picture, look: Look) =>
+  turns.take("live", () => engine.detect(picture, leastProb, 0.2, look, look === "first" ? leastDoubt : leastProb));
 
 let camera: FramePull | undefined;
 
@@ -59,7 +63,7 @@ const functions = {
 
   /** `id` tells one time of watching from the next, which must not know the lights of the last. */
   watch: async (id: string, frame: WatchedFrame, order: WatchOrder, early: MessagePort) => {
-    if (current?.id !== id) current = { id, watch: new LightWatch(detectorFor("live")) };
+    if (current?.id !== id) current = { id, watch: new LightWatch(watchingDetector) };
     const { watch } = current;
     return watch.look(await pictureOf(frame), order, (lights) => early.postMessage(lights));
   },
@@ -78,7 +82,9 @@ const functions = {
       import("./photo/photo-probe.ts"),
     ]);
     const { picture, preview } = await readPhoto(photo, take);
-    const lights = await probePhoto(picture, order, (piece, look) => take(() => engine.detect(piece, 0.45, 0.2, look)));
+    const lights = await probePhoto(picture, order, (piece, look) =>
+      take(() => engine.detect(piece, leastProb, 0.2, look)),
+    );
     const { width, height } = picture;
     return handOver<ProbedPhoto>({ ...lights, width, height, picture: preview }, preview);
   },

@@ -3,6 +3,9 @@ export type LightLabel = 0 | 1;
 export const red = 0;
 export const green = 1;
 
+/** From here on a light counts. */
+export const leastProb = 0.45;
+
 /** A lit traffic lamp. The box is that of the lamp, not of its housing, in pixels of the picture. */
 export type TrafficLight = {
   readonly x: number;
@@ -10,6 +13,6 @@ export type TrafficLight = {
   readonly width: number;
   readonly height: number;
   readonly label: LightLabel;
-  /** From 0.45 it counts, from 0.55 it may be told early, from 0.72 nobody checks its colour again. */
+  /** From `leastProb` it counts, from 0.55 it may be told early, from 0.72 nobody checks its colour again. */
   readonly prob: number;
 };
