@@ -19,12 +19,23 @@ const chosenKind = process.env["KIND"] ?? "";
 const folder = `${root}/test-results/lamps`;
 
 const scenes = Object.keys(misleadingScenes) as MisleadingScene[];
+/** Rain, a phone that is held aslant, something before the lamps. */
+const hardships = ["rain", 15, "hidden", -15] as const;
 const kinds: Readonly<Record<string, (seed: number) => Omit<FilmPlan, "seed" | "photo">>> = {
   "with one or two lamps": () => ({ lamps: [1, 2], misleading: [0, 3] }),
   "without a lamp": () => ({ lamps: [0, 0], misleading: [0, 5] }),
   "without a lamp, with green things in dark cases": (seed) => ({
     ...{ lamps: [0, 0], misleading: [0, 2] },
     scene: scenes[seed % scenes.length]!,
+  }),
+  "with one or two lamps, hard to see": (seed) => ({
+    ...{ lamps: [1, 2], misleading: [0, 3] },
+    hardship: hardships[seed % hardships.length]!,
+  }),
+  "without a lamp, with green things in dark cases, hard to see": (seed) => ({
+    ...{ lamps: [0, 0], misleading: [0, 2] },
+    scene: scenes[seed % scenes.length]!,
+    hardship: hardships[seed % 2]!,
   }),
 };
 

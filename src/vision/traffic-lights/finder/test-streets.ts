@@ -2,6 +2,7 @@ import type { Box } from "./boxes.ts";
 import type { Picture } from "./picture.ts";
 import { misleadingScenes, usualLookAlikes, type MisleadingScene } from "./test-look-alikes.ts";
 import { colour, disc, man, pick, randomFrom, shine, type Pen, type Random } from "./test-pen.ts";
+import { hide, rain, tilt } from "./test-weather.ts";
 import { green, red, type LightLabel } from "./traffic-light.ts";
 
 /** A lamp that shines in a drawn street. */
@@ -14,6 +15,8 @@ export type StreetPlan = {
   readonly misleading: readonly [least: number, most: number];
   /** Two or three things more, all of this kind. */
   readonly scene?: MisleadingScene;
+  /** What makes it hard to see: rain, something before the lit lamps, a phone that is held so many degrees aslant. */
+  readonly hardship?: "rain" | "hidden" | number;
   /** What is seen behind them, in place of a drawn street. */
   readonly photo?: ImageBitmap;
 };
@@ -55,7 +58,7 @@ export function* filmStreet(plan: StreetPlan, pictures: number): Generator<Stree
   }
 }
 
-function paintStreet({ seed, lamps, misleading, scene, photo }: StreetPlan) {
+function paintStreet({ seed, lamps, misleading, scene, hardship, photo }: StreetPlan) {
   const random = randomFrom(seed);
   const time = pick(random, ["day", "dusk", "night"] as const);
   const light = { day: random(0.75, 1.05), dusk: random(0.4, 0.7), night: random(0.18, 0.4) }[time];
@@ -100,7 +103,13 @@ function paintStreet({ seed, lamps, misleading, scene, photo }: StreetPlan) {
     const room = place(size * 2.4, size * 1.6, 250, 1300);
     if (room) misleadingScenes[scene](pen, random, room, size, light);
   }
-  return { pen, random, light, lamps: drawn };
+  if (hardship === "rain") rain(pen, random, light);
+  if (hardship === "hidden") for (const lamp of drawn) hide(pen, random, lamp, light);
+  if (typeof hardship !== "number") return { pen, random, light, lamps: drawn };
+  const seenAt = tilt(pen, hardship);
+  const isInPicture = ({ x, y, width, height }: Box) =>
+    x >= width && y >= height && x + 2 * width <= streetWidth && y + 2 * height <= streetHeight;
+  return { pen, random, light, lamps: drawn.map((lamp) => ({ ...lamp, ...seenAt(lamp) })).filter(isInPicture) };
 }
 
 /** Some piece of it, as bright as the time of day lets it be. */
