@@ -182,11 +182,12 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
     });
     if (alreadyRequested) return log(() => "权限未授予，已申请过，显示提示");
     log(() => "首次检测到权限未授予，弹出权限申请页面");
-    await work.wait(Promise.all(missing.map((type) => permissionRecord.recordPermissionRequest(type))));
     // Whoever comes back from there is shown this page anew, and the permissions are looked at again.
     void this.surroundings.pages.open(permissionRequestRoute, {
       permissions: neededPermissions,
     });
+    // Only now: had another page come before it, nobody would have been asked.
+    await Promise.all(missing.map((type) => permissionRecord.recordPermissionRequest(type)));
   }
 
   private toggle() {

@@ -91,7 +91,11 @@ async function openPage() {
     permissions: { status: async () => (desk.isAllowed ? "granted" : "denied") },
     permissionRecord: {
       wasPermissionRequested: async (name: string) => recorded.has(name),
-      recordPermissionRequest: async (name: string) => void recorded.add(name),
+      recordPermissionRequest: async (name: string) => {
+        recorded.add(name);
+        // Another page may come at this very moment: who was asked by nobody isn't on record.
+        shown.set(false);
+      },
     } as unknown as PermissionRequestRecord,
     userAgent: {
       speakText: (text) => speaker.speakText(text),

@@ -189,7 +189,6 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
       log("相机权限未授予，但已弹出过权限页面，不再自动弹出");
     } else {
       log("首次检测到相机权限未授予，弹出权限申请页面");
-      await permissionRecord.recordPermissionRequest("camera");
       void this.askForCamera();
     }
     return false;
@@ -199,9 +198,9 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
     if (this.isAskingForCamera || !this.state.isVisible) return;
     this.isAskingForCamera = true;
     print("RecognitionScreen: 需要相机权限，跳转权限申请页面");
-    await this.surroundings.pages.open(permissionRequestRoute, {
-      permissions: ["camera"],
-    });
+    const answered = this.surroundings.pages.open(permissionRequestRoute, { permissions: ["camera"] });
+    await this.services.permissionRecord.recordPermissionRequest("camera");
+    await answered;
     this.isAskingForCamera = false;
   }
 
