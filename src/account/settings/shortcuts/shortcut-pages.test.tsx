@@ -56,9 +56,13 @@ test("a volume key's row shows what was chosen, and nothing changes when the she
     await page.getByRole("button", { name: row }).click();
     await page.getByRole("dialog", { name: "选择操作" }).getByRole("radio", { name: action }).click();
   };
+  const landings: (string | null)[] = [];
+  addEventListener("focusin", ({ target }) => landings.push((target as Element).ariaLabel));
   await choose("音量减键，无操作", "拍照识别");
   const row = page.getByRole("button", { name: "音量减键，拍照识别" });
-  await expect.element(row).toBeVisible();
+  await expect.element(row).toHaveFocus();
+  // What a screen reader says on its return.
+  expect(landings.at(-1)).toBe("音量减键，拍照识别");
   failToStore();
   await choose("音量减键，拍照识别", "停止朗读");
   await row.click();

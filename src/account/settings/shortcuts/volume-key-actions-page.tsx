@@ -21,13 +21,16 @@ type VolumeKeyActionsPageProps = PageProps<VolumeKeyActions> & { config: ConfigM
 export function VolumeKeyActionsPage({ args, config, hasKeys }: VolumeKeyActionsPageProps) {
   const { pages, announcer } = useUi();
   const [actions, setActions] = useState(args);
-  const choose = async (field: keyof VolumeKeyActions) => {
-    const title = translateKey("A00238");
-    const action = await chooseOption(pages, { title, options: optionsOf(volumeKeyActions), selected: actions[field] });
-    if (action === undefined) return;
-    if (await storeShortcut(config, { [field]: action })) setActions((others) => ({ ...others, [field]: action }));
-    else announcer.announce(translateKey("A00130"));
-  };
+  const choose = (field: keyof VolumeKeyActions) =>
+    chooseOption(pages, {
+      title: translateKey("A00238"),
+      options: optionsOf(volumeKeyActions),
+      selected: actions[field],
+      store: async (action) => {
+        if (await storeShortcut(config, { [field]: action })) setActions((others) => ({ ...others, [field]: action }));
+        else announcer.announce(translateKey("A00130"));
+      },
+    });
   return (
     <ScreenFrame title={translateKey("A00225")}>
       <p className={styles["explanation"]}>{translateKey("A00235")}</p>
