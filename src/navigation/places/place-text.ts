@@ -1,8 +1,19 @@
+import type { PlatformError } from "../../platform/channels.ts";
 import type { LocationData } from "../../positioning/map-sdk/location-data.ts";
 
 export const waitingForPlace = "正在获取位置，请稍候";
 export const unknownPlace = "无法获取当前位置";
 export const noAddress = "查不到这里的地址";
+
+const troubleTexts: Readonly<Record<string, string>> = {
+  PERMISSION_DENIED: "定位权限被拒绝，请在设置中开启定位权限，并允许精确位置",
+  POSITION_UNAVAILABLE: "无法定位，请检查手机的定位是否已打开",
+};
+const noSignal = "没有定位信号，请到开阔的地方";
+
+/** Why no positions come; nothing while they do. */
+export const troubleText = (trouble: PlatformError | undefined) =>
+  trouble ? (troubleTexts[trouble.code] ?? noSignal) : "";
 
 /** A place as one says it to somebody who is there: without the city and the district. */
 export function placeTextOf(location: LocationData) {

@@ -31,12 +31,14 @@ export type KeptSpots = {
 type KeepSpotTileProps = KeptSpots & {
   /** Where the user is now, if that is known. */
   here: () => LocationData | undefined;
+  /** Why that can't be known, in words. */
+  trouble: () => string;
   /** Waits for that as long as anybody would. */
   find: () => Promise<LocationData | undefined>;
 };
 
 /** Keeps the place where the user stands under a name of their own, or gives it up. */
-export function KeepSpotTile({ here, find, onMove, data, favorites }: KeepSpotTileProps) {
+export function KeepSpotTile({ here, trouble, find, onMove, data, favorites }: KeepSpotTileProps) {
   const { announcer, pages } = useUi();
   const tell = (text: string) => showSnackBar(announcer, text, { duration: 2000 });
   const isKept = useSyncExternalStore(onMove, () => spotAt(favorites, here()) !== undefined);
@@ -51,8 +53,10 @@ export function KeepSpotTile({ here, find, onMove, data, favorites }: KeepSpotTi
 
   const press = async () => {
     if (isFinding.current) return waitingForPlace;
-    const location = here() ?? (await findSpot());
-    if (!location) return unknownPlace;
+    const known = here();
+    if (!known && trouble()) return trouble();
+    const location = known ?? (await findSpot());
+    if (!location) return trouble() || unknownPlace;
     const spot = spotAt(favorites, location);
     if (spot) return (await data.deleteFavoritePlace(spot.id)) ? "已取消收藏" : favoriteFaults.failed;
     if (spotAt(await data.loadFavoritePlaces(), location)) return "当前地点已在收藏夹中";

@@ -4,6 +4,7 @@ import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import type { CompassService } from "../../positioning/compass-service.ts";
 import type { LocationProvider } from "../../positioning/location-provider.ts";
 import type { AddressHere } from "../intent/address-here.ts";
+import { troubleText } from "../places/place-text.ts";
 import { HeadingTile } from "./heading-tile.tsx";
 import { KeepSpotTile, type KeptSpots } from "./keep-spot-tile.tsx";
 import { PlacesTile } from "./places-tile.tsx";
@@ -29,7 +30,12 @@ export function WayTiles({ services, ...spots }: WayTilesProps) {
     <>
       <HeadingTile compass={compass} />
       <PlacesTile config={config} />
-      <KeepSpotTile here={() => provider.here} find={() => here.getOnceLocation()} {...spots} />
+      <KeepSpotTile
+        here={() => provider.here}
+        trouble={() => troubleText(provider.trouble)}
+        find={() => here.getOnceLocation()}
+        {...spots}
+      />
       <ToolTile
         icon="traffic-light"
         label="红绿灯"

@@ -25,7 +25,7 @@ import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
 import { AddressSearch } from "./telling/address-search.ts";
 import { PlaceDelay } from "./telling/place-delay.ts";
 import { PlaceSentence } from "./telling/place-sentence.ts";
-import { noAddress } from "../places/place-text.ts";
+import { noAddress, troubleText } from "../places/place-text.ts";
 import { initialTravelState, type TravelEvent, type TravelState } from "./travel-state.ts";
 
 export type TravelServices = {
@@ -61,13 +61,6 @@ const sdkPause = 10_000;
 const restCheck = 1000;
 const voiceTextTime = 2000;
 const pressedAddressLimit = 5000;
-
-const troubleTexts: Readonly<Record<string, string>> = {
-  PERMISSION_DENIED: "定位权限被拒绝，请在设置中开启定位权限，并允许精确位置",
-  POSITION_UNAVAILABLE: "无法定位，请检查手机的定位是否已打开",
-};
-const noSignal = "没有定位信号，请到开阔的地方";
-const textOf = (trouble: PlatformError | undefined) => (trouble ? (troubleTexts[trouble.code] ?? noSignal) : "");
 
 const log = (line: string | (() => string)) => print(() => `TravelBloc: ${typeof line === "string" ? line : line()}`);
 
@@ -247,7 +240,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     provider.setLocationTravelActive(true);
     compass.setCompassTravelActive(true);
     // What was wrong when the tab was left is old news.
-    this.emit({ ...this.state, isLocating: true, trouble: textOf(provider.trouble) });
+    this.emit({ ...this.state, isLocating: true, trouble: troubleText(provider.trouble) });
     this.delay.begin();
     // Somebody else may have them running: then nobody waits for the next one.
     const { lastLocation: last } = provider;
@@ -344,7 +337,7 @@ export class TravelBloc extends Bloc<TravelEvent, TravelState> {
     log(() => `位置更新错误 - ${trouble.code} ${printed(trouble)}`);
     // Indoors a phone may have nothing to add for minutes.
     if (trouble.code !== "NO_FIX" || !this.services.provider.here) this.grewOld();
-    this.emit({ ...this.state, trouble: textOf(trouble) });
+    this.emit({ ...this.state, trouble: troubleText(trouble) });
     this.delay.reasonChanged(true);
     if (trouble.code === "PERMISSION_DENIED") this.add({ type: "TravelPermissionsRechecked" });
   }
