@@ -38,18 +38,19 @@ async function startRate() {
       bloc.add({ type: "rateChosen", rate: rate / 100 });
       await vi.advanceTimersByTimeAsync(40);
     }
+    // The disk takes real time.
+    await expect.poll(() => config.getConfigDomain("voice").rate).toBe(1);
   };
   const states = () => phone.spoken.map(({ text, state }) => `${text} ${state}`);
   return { ...speech, bloc, shown, rates, heard, announced, drag, states };
 }
 
 test("a drag from end to end while guidance speaks cuts off nothing, and is heard once at its last speed", async () => {
-  const { config, manager, heard, rates, drag, states } = await startRate();
+  const { manager, heard, rates, drag, states } = await startRate();
   const guidance = manager.createSynthesizer();
   guidance.enqueuePlayItem(speechUtterance("现在左转", { priority: "high" }));
   guidance.speakText("沿中山路前行三十五米，然后经过路口");
   await drag();
-  expect(config.getConfigDomain("voice").rate).toBe(1);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(states()).toEqual(["现在左转 done", "沿中山路前行三十五米，然后经过路口 done", "试听 done"]);
   expect(heard.at(-1)).toEqual(["试听", 1]);
