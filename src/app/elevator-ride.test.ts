@@ -221,7 +221,7 @@ test("the position changes the lift only after a return, says so, and never duri
   app.pages.back();
   await until(() => !bloc.state.isTracking);
   await comeBack();
-  expect(bloc.state.building?.name).toBe("星光大厦");
+  await until(() => bloc.state.building?.name === "星光大厦");
   expect(announced).toEqual(["电梯已换成星光大厦"]);
 });
 
