@@ -11,7 +11,7 @@ export type AacRecording = {
 
 /** It encodes while it records, and gives a sign after each piece: one that is silent for so long hangs … */
 const silenceLimit = 20_000;
-/** … unless it is still being loaded, which a busy phone or a slow network takes long for. */
+/** … unless it is still being loaded, which ends with the first piece: a busy phone or a slow network takes long for it. */
 const loadLimit = 60_000;
 
 /** Encodes AAC in a worker of its own, which starts with the first recording. */

@@ -38,7 +38,6 @@ class Recording {
       (await import("@mediabunny/aac-encoder")).registerAacEncoder();
     }
     await this.output.start();
-    reply({ recording: this.id });
   }
 
   async add(samples: Int16Array<ArrayBuffer>) {

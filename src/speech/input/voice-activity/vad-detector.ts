@@ -7,6 +7,8 @@ const worker = new FunctionWorker<DetectorFunctions>(
   () => new Worker(new URL("./voice-activity.worker.ts", import.meta.url), { type: "module" }),
   { limit: 20_000 },
 );
+/** A busy phone takes long for the library. What is said meanwhile waits for it, and would be lost with it. */
+const loadLimit = 60_000;
 let lastDetector = 0;
 /** As long after the last detector the library's 70 MB are given back. */
 const idleLimit = 60_000;
@@ -30,7 +32,7 @@ export class VadDetector {
     clearTimeout(idle);
     open.add(detector);
     try {
-      await worker.with({ transfer: [model.buffer] }).create(detector.id, model);
+      await worker.with({ transfer: [model.buffer], limit: loadLimit }).create(detector.id, model);
     } catch (error) {
       detector.leave();
       throw error;
