@@ -1,5 +1,6 @@
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { RecordingManager } from "../../speech/input/recording-manager.ts";
+import { VadDetector } from "../../speech/input/voice-activity/vad-detector.ts";
 import type { VoiceInputListener } from "../../speech/input/voice-input.ts";
 import { until, wait } from "../test-app.ts";
 import { loadBothSentences, recordingsOf, sampleRate, startListeningApp } from "./test-listening-app.ts";
@@ -44,6 +45,22 @@ test("utterances come in spoken order, also the one still being spoken at the st
   ]);
   expect(Math.abs(lengths[0]! - 1.65)).toBeLessThan(0.2);
   expect(recordingsOf(phone)).toEqual([]);
+});
+
+test("who speaks while the detector is still being loaded is heard, however long that takes", async () => {
+  const { phone, controller } = await startListeningApp();
+  phone.setMicrophoneSound(bothSentences);
+  await phone.setSpeechText("第一句", "第二句");
+  const create = VadDetector.create.bind(VadDetector);
+  vi.spyOn(VadDetector, "create").mockImplementationOnce(async (model) => {
+    await wait(9000); // longer than a microphone without sound is listened to
+    return create(model);
+  });
+  const { heard, listener } = listenerWithNotes();
+  await controller.startListening(listener, { mode: "vad", timeout: 3, afterSpeech: 3000, echoCancel: true });
+  await until(() => heard.includes('"第一句"') || heard.includes("completed"));
+  expect(heard.slice(0, 3)).toEqual(["ready", "listening", "check"]);
+  await controller.stopListening(true);
 });
 
 test("a held button's recording is recognised; a new start discards the running one", async () => {

@@ -26,6 +26,8 @@ class VoiceInput {
   /** When the listening ends for want of speech, counted in the sound that was judged. */
   silentUntil = Infinity;
   judgedUntil = 0;
+  /** When the microphone last brought any. */
+  soundAt = -Infinity;
   readonly endings: (() => void)[] = [];
 
   constructor(
@@ -167,6 +169,9 @@ export class VoiceInputController {
         clearTimeout(input.timer);
         if (!isOver) this.setVoiceInputState("check");
         return;
+      case "sound":
+        input.soundAt = performance.now();
+        return;
       case "judged":
         input.judgedUntil = event.until;
         if (!isOver && event.until >= input.silentUntil) this.endOfSpeech(input);
@@ -226,7 +231,13 @@ export class VoiceInputController {
     if (mode !== "vad" || wait === undefined) return;
     // On a busy phone the detector lags behind, and the clock would end the input while somebody speaks.
     input.silentUntil = input.judgedUntil + wait;
-    input.timer = setTimeout(() => this.endOfSpeech(input), wait + soundlessLimit);
+    input.timer = setTimeout(() => this.endWithoutSound(input), wait + soundlessLimit);
+  }
+
+  /** What has been heard is judged first, however long a busy phone takes to load the detector. */
+  private endWithoutSound(input: VoiceInput) {
+    if (performance.now() - input.soundAt >= soundlessLimit) return this.endOfSpeech(input);
+    input.timer = setTimeout(() => this.endWithoutSound(input), soundlessLimit);
   }
 
   private endOfSpeech(input: VoiceInput) {

@@ -1,5 +1,7 @@
 export type RecordingVadEvent =
   | { readonly type: "speechStart" }
+  /** The microphone has brought some, which is still to be judged. */
+  | { readonly type: "sound" }
   /** So much sound has been listened to since the start, in milliseconds. */
   | { readonly type: "judged"; readonly until: number }
   /** The microphone was taken away. */

@@ -73,7 +73,10 @@ export class VadRecording {
     this.detector = detectors.create(modelPath);
     this.streamRecorder = microphone.createStreamRecorder();
     const started = this.streamRecorder.start(streamConfiguration, {
-      frame: (bytes) => this.chain(() => this.processVadFrame(bytes)),
+      frame: (bytes) => {
+        this.neighbours.tell({ type: "sound" });
+        this.chain(() => this.processVadFrame(bytes));
+      },
       error: (error) => print(() => `❌ VAD 录音流异常: ${printed(error)}`),
       done: () => {
         this.streamEnd.resolve();
