@@ -6,7 +6,7 @@ import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announce
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { AgreementSigning } from "../way-in/auth-wrapper-v2.tsx";

@@ -1,5 +1,5 @@
 import type { PageProps } from "../../ui/pages/page-context.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import styles from "./privacy-agreement-dialog.module.css";
 

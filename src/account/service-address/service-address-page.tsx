@@ -3,7 +3,7 @@ import { Input, TextField } from "react-aria-components";
 import type { PageProps } from "../../ui/pages/page-context.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { ServiceAddressBloc, type ServiceAddressServices } from "./service-address-bloc.ts";

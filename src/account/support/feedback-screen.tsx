@@ -6,7 +6,7 @@ import { settings } from "../../core/settings.ts";
 import { useShownChange } from "../../ui/behaviours/use-shown.ts";
 import { showConfirmationDialog } from "../../ui/dialogs/generic-dialog.tsx";
 import { useUi } from "../../ui/pages/page-context.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { CustomerServiceCode } from "./customer-service-code.ts";

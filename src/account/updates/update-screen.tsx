@@ -3,7 +3,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { showNoticeDialog } from "../../ui/dialogs/generic-dialog.tsx";
 import { useUi } from "../../ui/pages/page-context.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { VersionIntro } from "./update-routes.ts";

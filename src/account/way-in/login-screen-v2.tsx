@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import { requestAccessibilityFocus } from "../../ui/behaviours/use-accessibility-focus.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { LoginBloc, type LoginServices } from "./login-bloc.ts";
 import styles from "./login-screen-v2.module.css";
 import { StartupLoadingView } from "./startup-loading-view.tsx";

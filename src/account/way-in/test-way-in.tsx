@@ -7,7 +7,7 @@ import type { PhoneOptions } from "../../platform/simulated/phone-options.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { NetworkErrorPage } from "../../ui/network/network-error-page.tsx";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import type { PageProps } from "../../ui/pages/page-context.ts";
 import { showPages } from "../../ui/pages/test-pages.tsx";
 import { AgreementSigningScreen } from "../agreements/agreement-signing-screen.tsx";

@@ -5,7 +5,7 @@ import styles from "../notice.module.css";
 import { useUi, usePage } from "../../ui/pages/page-context.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import type { ServedMenu } from "./served-menu.ts";
 import type { WebPage } from "./web-page-route.ts";
 

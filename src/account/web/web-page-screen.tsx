@@ -7,7 +7,7 @@ import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
 import { useWaitingAnnouncement } from "../../ui/behaviours/use-waiting-announcement.ts";
 import { useUi, type PageProps } from "../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../ui/pieces/progress-ring.tsx";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
 import notice from "../notice.module.css";
 import { safeWebAddress } from "./safe-web-address.ts";

@@ -6,7 +6,7 @@ import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useShown } from "../../ui/behaviours/use-shown.ts";
 import type { TabPageComponent } from "../../ui/tabs/tab-page.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
-import { ModeBar } from "../../ui/pieces/mode-bar.tsx";
+import { ModeBar } from "../../ui/controls/mode-bar.tsx";
 import { MainBloc, type MainBlocServices } from "./main-bloc.ts";
 import { MainNavigator, type MainNavigatorServices } from "./main-navigator.ts";
 import styles from "./main-screen.module.css";

@@ -1,7 +1,7 @@
 import { ServiceRegistry } from "../../core/service-registry.ts";
 import { phoneOptionsFrom } from "../../platform/simulated/phone-options.ts";
 import { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
-import { createDeskTools } from "../desk-tools.ts";
+import { createDeskTools } from "../desk/desk-tools.ts";
 import { runApp } from "./run-app.tsx";
 
 declare global {

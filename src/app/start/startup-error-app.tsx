@@ -1,6 +1,6 @@
 import type { AppException } from "../../core/app-exception.ts";
 import type { Platform } from "../../platform/platform.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { WholeWords } from "../../ui/pieces/whole-words.tsx";
 import { useTextScale } from "../use-text-scale.ts";
 import styles from "./startup-error-app.module.css";

@@ -3,7 +3,7 @@ import { Button } from "react-aria-components";
 import { translateKey } from "../../core/language/translations.ts";
 import { useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
-import { HoldToTalkButton } from "../../ui/pieces/hold-to-talk-button.tsx";
+import { HoldToTalkButton } from "../../ui/controls/hold-to-talk-button.tsx";
 import type { AiChatBloc } from "../screen/ai-chat-bloc.ts";
 import styles from "./input-bar.module.css";
 import { TypedQuestion } from "./typed-question.tsx";

@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import type { JourneyBloc } from "./journey-bloc.ts";
 import { useSettled } from "./use-settled.ts";
 

@@ -3,7 +3,7 @@ import { useBack } from "../../ui/behaviours/use-back.ts";
 import { useBloc } from "../../ui/behaviours/use-bloc.ts";
 import { useFocusRescue } from "../../ui/behaviours/use-focus-rescue.ts";
 import { useIsShown } from "../../ui/behaviours/use-shown.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { TurningRing } from "../../ui/pieces/turning-ring.tsx";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";

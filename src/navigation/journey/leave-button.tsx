@@ -1,4 +1,4 @@
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import type { JourneyBloc } from "./journey-bloc.ts";
 import { useAskToEnd } from "./use-ask-to-end.ts";
 

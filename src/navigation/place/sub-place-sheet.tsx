@@ -5,7 +5,7 @@ import { ModalRoute } from "../../ui/dialogs/modal-route.tsx";
 import { Icon } from "../../ui/icons/icon.tsx";
 import type { PageProps } from "../../ui/pages/page-context.ts";
 import { DelayedFocusWrapper } from "../../ui/pieces/delayed-focus-wrapper.tsx";
-import { FocusHighlightRow } from "../../ui/pieces/focus-highlight-row.tsx";
+import { FocusHighlightRow } from "../../ui/controls/focus-highlight-row.tsx";
 import { subPlaceName } from "./sub-place-order.ts";
 import styles from "./sub-place-sheet.module.css";
 

@@ -1,6 +1,6 @@
 import { Icon } from "../../ui/icons/icon.tsx";
 import { useUi } from "../../ui/pages/page-context.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import type { Journey } from "../guidance/journey/journey.ts";
 import type { PreviewServices } from "./preview-services.ts";
 

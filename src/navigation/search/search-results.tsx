@@ -1,5 +1,5 @@
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { PlaceRow } from "./place-row.tsx";
 import styles from "./search-page.module.css";
 import type { SearchState } from "./search-state.ts";

@@ -1,7 +1,7 @@
 import type { LocationProvider } from "../../positioning/location-provider.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
-import { SwitchTile } from "../../ui/pieces/switch-tile.tsx";
+import { SwitchTile } from "../../ui/controls/switch-tile.tsx";
 import { SettingsSectionTitle } from "./rows/settings-section-title.tsx";
 import styles from "./rows/settings-rows.module.css";
 import { SimulationModeCard } from "./rows/simulation-mode-card.tsx";

@@ -1,6 +1,6 @@
 import { deviationAngles } from "../../core/configuration/navigation-config.ts";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
-import { SwitchTile } from "../../ui/pieces/switch-tile.tsx";
+import { SwitchTile } from "../../ui/controls/switch-tile.tsx";
 import { SettingsChoiceList } from "./rows/settings-choice-list.tsx";
 import styles from "./rows/settings-rows.module.css";
 import type { EditedSettings } from "./use-navigation-settings.ts";

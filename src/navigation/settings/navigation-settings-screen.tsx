@@ -2,7 +2,7 @@ import type { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { mapStyleTypes, mapTrackingModes, shakeBroadcastModes } from "../../core/configuration/navigation-config.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
-import { SwitchTile } from "../../ui/pieces/switch-tile.tsx";
+import { SwitchTile } from "../../ui/controls/switch-tile.tsx";
 import { SettingsLinkRow } from "./rows/settings-link-row.tsx";
 import { SettingsSectionTitle } from "./rows/settings-section-title.tsx";
 import { navigationSettingRoute, type SettingsPageName } from "./settings-route.ts";

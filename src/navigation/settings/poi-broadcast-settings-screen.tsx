@@ -1,6 +1,6 @@
 import { poiBroadcastDistances } from "../../core/configuration/navigation-config.ts";
 import { ScreenFrame } from "../../ui/pieces/screen-frame.tsx";
-import { SwitchTile } from "../../ui/pieces/switch-tile.tsx";
+import { SwitchTile } from "../../ui/controls/switch-tile.tsx";
 import { poiCategories, togglePoiCategory } from "../places/along-the-way/poi-categories.ts";
 import { PoiCategoryCheckRow } from "./rows/poi-category-check-row.tsx";
 import { SettingsChoiceList } from "./rows/settings-choice-list.tsx";

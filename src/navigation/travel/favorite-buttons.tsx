@@ -1,5 +1,5 @@
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { placeOfFavorite, type FavoritePlace } from "../places/favorite-place.ts";
 import styles from "./travel-screen.module.css";
 

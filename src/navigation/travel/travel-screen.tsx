@@ -10,7 +10,7 @@ import { useIsShown, useShown, useShownChange } from "../../ui/behaviours/use-sh
 import { useUi } from "../../ui/pages/page-context.ts";
 import { permissionRequestRoute } from "../../ui/permissions/permission-request-route.ts";
 import { Icon } from "../../ui/icons/icon.tsx";
-import { PushButton } from "../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../ui/controls/push-button.tsx";
 import { PermissionPrompt } from "../../ui/pieces/permission-prompt.tsx";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";

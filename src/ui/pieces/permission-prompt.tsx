@@ -4,7 +4,7 @@ import { useAppSettings } from "../behaviours/use-app-settings.ts";
 import { useFocusRescue } from "../behaviours/use-focus-rescue.ts";
 import { useIsShown } from "../behaviours/use-shown.ts";
 import styles from "./permission-prompt.module.css";
-import { PushButton } from "./push-button.tsx";
+import { PushButton } from "../controls/push-button.tsx";
 
 type PermissionPromptProps = {
   /** The permission's name as the user knows it. */

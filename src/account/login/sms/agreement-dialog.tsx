@@ -5,7 +5,7 @@ import { ModalRoute } from "../../../ui/dialogs/modal-route.tsx";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
 import type { PageStack } from "../../../ui/pages/page-stack.ts";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import { webPageRoute } from "../../web/web-page-route.ts";
 import { AgreementLinks } from "./agreement-links.tsx";
 import styles from "./sms-login-screen.module.css";

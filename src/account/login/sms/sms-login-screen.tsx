@@ -8,7 +8,7 @@ import { useDoubleBackExit } from "../../../ui/behaviours/use-double-back-exit.t
 import { useWaitingAnnouncement } from "../../../ui/behaviours/use-waiting-announcement.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 import { askToWait } from "../../../ui/tabs/ask-to-wait.ts";
 import { agreementPages } from "../../web/agreement-pages.ts";

@@ -3,7 +3,7 @@ import type { DebugService } from "../../../core/debug-service.ts";
 import { settings } from "../../../core/settings.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
-import { SwitchTile } from "../../../ui/pieces/switch-tile.tsx";
+import { SwitchTile } from "../../../ui/controls/switch-tile.tsx";
 import { serviceAddressRoute } from "../../service-address/service-address-route.ts";
 import { SettingsRow } from "../settings-row.tsx";
 

@@ -11,7 +11,7 @@ import { useWaitingAnnouncement } from "../../../ui/behaviours/use-waiting-annou
 import styles from "../../notice.module.css";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../../ui/pieces/progress-ring.tsx";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { OptionList } from "../options/option-list.tsx";
 import { chooseOption } from "../options/option-sheet.tsx";

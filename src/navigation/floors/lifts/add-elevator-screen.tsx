@@ -3,7 +3,7 @@ import { useAppSettings } from "../../../ui/behaviours/use-app-settings.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useShownChange } from "../../../ui/behaviours/use-shown.ts";
 import { usePage, useUi, type PageProps } from "../../../ui/pages/page-context.ts";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 import { floorName } from "../../../positioning/floors/floor-calibration.ts";

@@ -6,7 +6,7 @@ import { useFocusRescue } from "../../../ui/behaviours/use-focus-rescue.ts";
 import { useShown } from "../../../ui/behaviours/use-shown.ts";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../../ui/pieces/progress-ring.tsx";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 import { BuildingNameField } from "./building-name-field.tsx";

@@ -1,5 +1,5 @@
 import { Icon } from "../../../ui/icons/icon.tsx";
-import { ChoiceWithList } from "../../../ui/pieces/choice-with-list.tsx";
+import { ChoiceWithList } from "../../../ui/controls/choice-with-list.tsx";
 import styles from "./cycling-picker.module.css";
 
 type CyclingPickerProps = {

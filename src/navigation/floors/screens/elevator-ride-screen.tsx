@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import type { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
 import { CurrentFloorDisplay } from "./current-floor-display.tsx";

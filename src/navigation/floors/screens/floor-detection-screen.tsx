@@ -8,7 +8,7 @@ import { useWaitingAnnouncement } from "../../../ui/behaviours/use-waiting-annou
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { ProgressRing } from "../../../ui/pieces/progress-ring.tsx";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import type { TabPageProps } from "../../../ui/tabs/tab-page.ts";
 import { WholeWords } from "../../../ui/pieces/whole-words.tsx";
 import { CyclingPicker } from "./cycling-picker.tsx";

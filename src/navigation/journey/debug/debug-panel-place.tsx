@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { developerPart } from "../../../ui/modules/developer-part.tsx";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
 import type { JourneyBloc } from "../journey-bloc.ts";
 

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { ownPlace } from "../../../positioning/own-place.ts";
 import { formatDurationText, formatRouteDistance } from "../../../positioning/spoken-measures.ts";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
-import { PillButton } from "../../../ui/pieces/pill-button.tsx";
+import { PillButton } from "../../../ui/controls/pill-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { WholeWords } from "../../../ui/pieces/whole-words.tsx";
 import type { Path } from "../../guidance/journey/journey.ts";

@@ -1,5 +1,5 @@
 import { useUi } from "../../../ui/pages/page-context.ts";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { journeyOverviewRoute } from "./journey-overview-route.ts";
 

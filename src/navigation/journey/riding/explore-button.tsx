@@ -1,6 +1,6 @@
 import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
 import { appRouteTarget } from "../../../core/routes/app-route-target.ts";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 
 const exploring = appRouteTarget(["recognition", "autoExplore"]);
 

@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
 import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";

@@ -2,7 +2,7 @@ import { useRef } from "react";
 import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
 import { useFocusRescue } from "../../../ui/behaviours/use-focus-rescue.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
-import { PushButton } from "../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../ui/controls/push-button.tsx";
 import { EndButton } from "../end-button.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";

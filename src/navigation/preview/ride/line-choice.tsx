@@ -3,7 +3,7 @@ import { Button, Heading } from "react-aria-components";
 import { ModalRoute } from "../../../ui/dialogs/modal-route.tsx";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi, type PageProps } from "../../../ui/pages/page-context.ts";
-import { CyclingChoice } from "../../../ui/pieces/cycling-choice.tsx";
+import { CyclingChoice } from "../../../ui/controls/cycling-choice.tsx";
 import { DelayedFocusWrapper } from "../../../ui/pieces/delayed-focus-wrapper.tsx";
 import { WholeWords } from "../../../ui/pieces/whole-words.tsx";
 import { simplifyTransitName } from "../../routes/transit-line.ts";

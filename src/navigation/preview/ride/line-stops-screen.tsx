@@ -3,7 +3,7 @@ import { useBack } from "../../../ui/behaviours/use-back.ts";
 import { useBloc, useBlocState } from "../../../ui/behaviours/use-bloc.ts";
 import { useWaitingAnnouncement } from "../../../ui/behaviours/use-waiting-announcement.ts";
 import type { PageProps } from "../../../ui/pages/page-context.ts";
-import { PillButton } from "../../../ui/pieces/pill-button.tsx";
+import { PillButton } from "../../../ui/controls/pill-button.tsx";
 import { ScreenFrame } from "../../../ui/pieces/screen-frame.tsx";
 import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 import type { TransitLineOption } from "../../guidance/journey/transit-info.ts";

@@ -2,7 +2,7 @@ import { translateKey } from "../../../core/language/translations.ts";
 import styles from "./follow-up-panel.module.css";
 import type { ImageRecognitionBloc } from "./image-recognition-bloc.ts";
 import type { AskingState } from "../../asking/asking-state.ts";
-import { HoldToTalkButton } from "../../../ui/pieces/hold-to-talk-button.tsx";
+import { HoldToTalkButton } from "../../../ui/controls/hold-to-talk-button.tsx";
 
 type FollowUpPanelProps = { bloc: ImageRecognitionBloc; state: AskingState };
 

@@ -7,7 +7,7 @@ import type {
 } from "../../../core/screen-reader/accessibility-service-helper.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
-import { ChoiceWithList } from "../../../ui/pieces/choice-with-list.tsx";
+import { ChoiceWithList } from "../../../ui/controls/choice-with-list.tsx";
 import styles from "./recognition-mode-selector.module.css";
 
 type RecognitionMode<Mode extends string> = { readonly mode: Mode; readonly label: string };

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { createPortal } from "react-dom";
 import { useBloc, useBlocState } from "../../../../ui/behaviours/use-bloc.ts";
-import { PillButton } from "../../../../ui/pieces/pill-button.tsx";
+import { PillButton } from "../../../../ui/controls/pill-button.tsx";
 import type { DevicePermissions } from "../../../../ui/permissions/device-permissions.ts";
 import { Painting } from "../../../camera/painters/painting.tsx";
 import { TrafficLightBoxPainter } from "../../../camera/painters/traffic-light-box-painter.ts";

@@ -4,7 +4,7 @@ import { printed } from "../../../../core/printed-form.ts";
 import { useBlocState } from "../../../../ui/behaviours/use-bloc.ts";
 import { useUi } from "../../../../ui/pages/page-context.ts";
 import type { DevicePermissions } from "../../../../ui/permissions/device-permissions.ts";
-import { PushButton } from "../../../../ui/pieces/push-button.tsx";
+import { PushButton } from "../../../../ui/controls/push-button.tsx";
 import { showSnackBar } from "../../../../ui/pieces/snack-bar.ts";
 import { LayeredBoxPainter } from "../../../camera/painters/layered-box-painter.ts";
 import { Painting } from "../../../camera/painters/painting.tsx";

@@ -1,35 +1,35 @@
-import { debugRoute } from "../account/settings/debug/debug-route.ts";
-import type { ServiceRegistry } from "../core/service-registry.ts";
-import { NavigationTtsHelper } from "../navigation/cues/navigation-tts-helper.ts";
-import { NavigationVibrationHelper } from "../navigation/cues/navigation-vibration-helper.ts";
-import type { Platform } from "../platform/platform.ts";
-import type { DeskTools, DocumentTools, SpeechTools } from "../platform/simulated/desk-tools.ts";
-import { AmapNativeService } from "../positioning/amap-native-service.ts";
-import { directionText } from "../positioning/compass-name.ts";
-import { CompassService } from "../positioning/compass-service.ts";
-import { LocationProvider } from "../positioning/location-provider.ts";
-import type { DeviceSpeechSynthesizer } from "../speech/output/device-speech-synthesizer.ts";
-import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
+import { debugRoute } from "../../account/settings/debug/debug-route.ts";
+import type { ServiceRegistry } from "../../core/service-registry.ts";
+import { NavigationTtsHelper } from "../../navigation/cues/navigation-tts-helper.ts";
+import { NavigationVibrationHelper } from "../../navigation/cues/navigation-vibration-helper.ts";
+import type { Platform } from "../../platform/platform.ts";
+import type { DeskTools, DocumentTools, SpeechTools } from "../../platform/simulated/desk-tools.ts";
+import { AmapNativeService } from "../../positioning/amap-native-service.ts";
+import { directionText } from "../../positioning/compass-name.ts";
+import { CompassService } from "../../positioning/compass-service.ts";
+import { LocationProvider } from "../../positioning/location-provider.ts";
+import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
+import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
 import {
   channelBehaviors,
   priorityRanks,
   speechUtterance,
   type ChannelBehavior,
   type TtsPriority,
-} from "../speech/output/speech-utterance.ts";
-import { soundEvents, SoundPlayer, type SoundEvent } from "../speech/sounds/sound-player.ts";
-import { SystemSound } from "../speech/sounds/system-sound.ts";
-import { VibrateService } from "../speech/sounds/vibrate-service.ts";
-import { PageStack } from "../ui/pages/page-stack.ts";
-import { CameraService } from "../vision/camera/camera-service.ts";
-import { AndroidDocumentDetector } from "../vision/documents/android-document-detector.ts";
-import { DocumentDetectionService, usualDetection } from "../vision/documents/document-detection-service.ts";
+} from "../../speech/output/speech-utterance.ts";
+import { soundEvents, SoundPlayer, type SoundEvent } from "../../speech/sounds/sound-player.ts";
+import { SystemSound } from "../../speech/sounds/system-sound.ts";
+import { VibrateService } from "../../speech/sounds/vibrate-service.ts";
+import { PageStack } from "../../ui/pages/page-stack.ts";
+import { CameraService } from "../../vision/camera/camera-service.ts";
+import { AndroidDocumentDetector } from "../../vision/documents/android-document-detector.ts";
+import { DocumentDetectionService, usualDetection } from "../../vision/documents/document-detection-service.ts";
 import {
   cardPosture,
   documentPosture,
   DocumentPostureDetector,
-} from "../vision/documents/document-posture-detector.ts";
-import { quadOf } from "../vision/documents/document-quad.ts";
+} from "../../vision/documents/document-posture-detector.ts";
+import { quadOf } from "../../vision/documents/document-quad.ts";
 import { guidanceCues } from "./guidance-cues.ts";
 import { tellsOfRoute } from "./tells-of-route.ts";
 

@@ -1,9 +1,9 @@
-import type { NavigationTtsHelper } from "../navigation/cues/navigation-tts-helper.ts";
-import type { NavigationVibrationHelper } from "../navigation/cues/navigation-vibration-helper.ts";
-import * as journey from "../navigation/guidance/sentences/journey-sentences.ts";
-import * as way from "../navigation/guidance/sentences/way-sentences.ts";
-import { splitLink } from "../navigation/guidance/way/split-link.ts";
-import type { SubLink } from "../navigation/guidance/way/sub-link.ts";
+import type { NavigationTtsHelper } from "../../navigation/cues/navigation-tts-helper.ts";
+import type { NavigationVibrationHelper } from "../../navigation/cues/navigation-vibration-helper.ts";
+import * as journey from "../../navigation/guidance/sentences/journey-sentences.ts";
+import * as way from "../../navigation/guidance/sentences/way-sentences.ts";
+import { splitLink } from "../../navigation/guidance/way/split-link.ts";
+import type { SubLink } from "../../navigation/guidance/way/sub-link.ts";
 
 const latitude = 31.23;
 const [path] = splitLink(

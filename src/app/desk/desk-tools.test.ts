@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { ServiceRegistry } from "../core/service-registry.ts";
-import { createTestPhone } from "../platform/simulated/test-phone.ts";
+import { ServiceRegistry } from "../../core/service-registry.ts";
+import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { createDeskTools } from "./desk-tools.ts";
 
 test("a desk that is quicker than the app hears that it starts", async () => {
