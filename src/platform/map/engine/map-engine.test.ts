@@ -234,3 +234,21 @@ test("nobody is sent to the next corner and back to get from a footway to the st
   )([8, 0], [0, 150]);
   expect(route.distance).toBeLessThan(165);
 });
+
+test("along a street one crosses the next one by the marked crossing beside the roadway", () => {
+  const route = mapOf(
+    ["footway", 3, 1, [90, 6], [24, 6]],
+    ["crossing", 3, 1, [24, 6], [10, 0]],
+    ["crossing", 3, 1, [10, 0], [0, 0]],
+    ["crossing", 3, 1, [10, 0], [10, -30]],
+    ["crossing", 3, 1, [10, -30], [10, -60]],
+    ["street", 11, 1, [0, 0], [0, -30]],
+    ["street", 11, 1, [0, -30], [0, -150]],
+    ["street", 22, 1.6, [-90, -30], [0, -30]],
+    ["street", 22, 1.6, [0, -30], [10, -30]],
+    ["street", 22, 1.6, [10, -30], [90, -30]],
+  )([90, 6], [0, -140]);
+  expect(route.crosswalkCount).toBe(1);
+  const corners = route.polyline.map((corner) => engine.projection.toPoint(corner)).filter(([, y]) => y < -5);
+  for (const [x] of corners) expect(Math.abs(x - 10)).toBeLessThan(3);
+});

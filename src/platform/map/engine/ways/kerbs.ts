@@ -61,9 +61,9 @@ function besideNextStreets(network: Network, parts: readonly Part[]): Part[] {
       continue;
     }
     const [from, to] = last.points.slice(-2) as [Point, Point];
-    const entry = { at: to, heading: headingOf(part.points) };
+    let entry: Entry = { at: to, heading: headingOf(part.points) };
     const side: Side = asideOf(entry, from) < 0 ? -1 : 1;
-    const leaves = leavingOf([part, ...rest]);
+    let leaves = leavingOf([part, ...rest]);
     const isShort = leaves.side !== undefined && leaves.metres < rules.shortLeg;
     const isOver = leaves.side ? leaves.side !== side : comesBack(entry, done) || isHalfOver(network, entry, done);
     const over = isOver ? toOtherKerb(network, entry, -side as Side, part.line.width) : [];
@@ -72,14 +72,28 @@ function besideNextStreets(network: Network, parts: readonly Part[]): Part[] {
       continue;
     }
     let start = to;
-    if (!isOver) start = backToKerb(entry, done);
+    const marked = isOver || isShort ? undefined : markedCrossing(network, entry, done, leaves.metres);
+    if (marked) {
+      // Over the next street one goes by the crossing beside this one.
+      done.splice(0, done.length, ...marked.parts);
+      start = done.at(-1)!.points.at(-1)!;
+      const [street, ...others] = setOutFrom(start, [part, ...rest], marked.metres) as [Part, ...Part[]];
+      part = { line: street.line, points: street.points.slice(1) };
+      leaves = {
+        ...leaves,
+        metres: leaves.metres - marked.metres,
+        parts: leaves.parts - (rest.length - others.length),
+      };
+      entry = { at: part.points[0]!, heading: headingOf(part.points) };
+      rest = others;
+    } else if (!isOver) start = backToKerb(entry, done);
     else if (!isShort) {
       done.push({ line: last.line, points: [to, ...over] });
       start = over.at(-1)!;
     }
     const aside = asideOf(entry, start);
     const [x, y] = moved(entry, aside);
-    const beside = ([east, north]: Point): Point => [east + x - to[0], north + y - to[1]];
+    const beside = ([east, north]: Point): Point => [east + x - entry.at[0], north + y - entry.at[1]];
     // So little of a street, and then another one: that is the way over the second.
     if (isShort) {
       done.push({ line: last.line, points: [start, beside(part.points.at(-1)!)] });
@@ -174,6 +188,27 @@ function toOtherKerb(network: Network, entry: Entry, side: Side, width: number):
   const kerb = moved(entry, side * (width / 2 + 1));
   const beyond = network.roadwaysBetween(kerb, moved(entry, side * (width / 2 + rules.island)));
   return beyond.length > 0 ? undefined : [kerb];
+}
+
+/**
+ * A marked crossing that leads on beside the street from where the way comes to it: the way until its end, and how far along
+ * the street that is.
+ */
+function markedCrossing(network: Network, entry: Entry, before: readonly Part[], most: number) {
+  const last = before.at(-1)!;
+  for (let p = last.points.length - 2; p >= 0; p--) {
+    const from = last.points[p]!;
+    if (!isAcross(entry, from, last.points[p + 1]!)) return undefined;
+    const crossing = [from, ...network.crossingFrom(from, entry.heading)];
+    const bend = crossing.findIndex((point, i) => i > 0 && isAcross(entry, crossing[i - 1]!, point));
+    const ahead = crossing.slice(0, bend < 0 ? undefined : bend);
+    const metres = distance(from, ahead.at(-1)!);
+    if (ahead.length < 2 || metres < rules.mainRoad || metres > most - rules.shortLeg) continue;
+    const kept = last.points.slice(0, p + 1);
+    const come = kept.length > 1 ? [{ line: last.line, points: kept }] : [];
+    return { parts: [...before.slice(0, -1), ...come, { line: last.line, points: ahead }], metres };
+  }
+  return undefined;
 }
 
 /** Takes off the half crossing that leads from the kerb to the middle of a street, and tells where the kerb is. */
