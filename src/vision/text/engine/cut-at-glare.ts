@@ -27,7 +27,6 @@ const ordinaryPaper = { darkest: 110, brightest: 242 };
 
 /** Print goes on under a reflection: what is left of a number on both sides would be read as a whole one. */
 export function cutAtGlare(picture: Picture, lines: readonly FoundLine[]): LinePart[] {
-  if (!hasGlare(picture)) return [...lines];
   const pitch = pitchOf(lines);
   return lines.flatMap((line) => {
     const parts = partsOf(picture, line);
@@ -36,12 +35,14 @@ export function cutAtGlare(picture: Picture, lines: readonly FoundLine[]): LineP
   });
 }
 
-/** Few pictures have any. */
-function hasGlare({ pixels, width, height }: Picture) {
+/** A quick look: few lines have any near them. */
+function hasGlare({ pixels, width, height }: Picture, { corners }: FoundLine) {
   const channels = pixels.length / (width * height);
-  const step = Math.max(1, Math.round(Math.max(width, height) / 240));
-  for (let y = 0; y < height; y += step) {
-    for (let x = 0; x < width; x += step) {
+  const step = Math.max(1, Math.floor(lineSize(corners).height / 6));
+  const [across, down] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
+  const [right, bottom] = [Math.min(Math.max(...across), width), Math.min(Math.max(...down), height)];
+  for (let y = Math.max(0, Math.floor(Math.min(...down))); y < bottom; y += step) {
+    for (let x = Math.max(0, Math.floor(Math.min(...across))); x < right; x += step) {
       const at = (y * width + x) * channels;
       if (Math.min(pixels[at]!, pixels[at + 1]!, pixels[at + 2]!) >= glaring) return true;
     }
@@ -53,7 +54,9 @@ function partsOf(picture: Picture, line: FoundLine): LinePart[] {
   const { length, height } = lineSize(line.corners);
   if (length < height) return [line];
   const beyond = (margin / stripHeight) * (height / length);
-  const columns = columnsOf(picture, pieceOf(line, -beyond, 1 + beyond));
+  const strip = pieceOf(line, -beyond, 1 + beyond);
+  if (!hasGlare(picture, strip)) return [line];
+  const columns = columnsOf(picture, strip);
   const [begin, end] = [margin, columns.length - margin];
   const within = (from: number, to: number) => columns.slice(Math.max(from, begin), Math.max(0, Math.min(to, end)));
   if (!isOnPaper(within(begin, end))) return [line];
@@ -154,5 +157,6 @@ function isHiddenBelow(picture: Picture, line: FoundLine, lines: readonly FoundL
   const down = downLine(line.corners);
   const lower = ({ x, y }: Point) => ({ x: x + pitch * down.x, y: y + pitch * down.y });
   const row = { corners: line.corners.map(lower) as unknown as Corners, spine: line.spine?.map(lower) };
-  return glaresIn(columnsOf(picture, row), leastRow).length > 0 && isOnPaper(columnsOf(picture, line));
+  if (!hasGlare(picture, row) || !isOnPaper(columnsOf(picture, line))) return false;
+  return glaresIn(columnsOf(picture, row), leastRow).length > 0;
 }
