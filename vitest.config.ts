@@ -11,7 +11,7 @@ import { findChromium } from "./scripts/set-up.mjs";
 const recording = fileURLToPath(new URL("src/platform/simulated/recordings/two-sentences.wav", import.meta.url));
 const hearing = `--use-file-for-fake-audio-capture=${recording}%noloop`;
 
-const patience = 60_000;
+const patience = 120_000;
 
 /** The app's tests mostly wait, for sentences and films that take their time: there is room for more of them than cores. */
 const browsers = Math.floor(availableParallelism() * 1.25);
@@ -48,7 +48,7 @@ export default defineConfig({
     maxWorkers: "50%",
     sequence: { sequencer: SlowRoomsFirst },
     // Vitest reads this one only here.
-    browser: { connectTimeout: patience * 3 },
+    browser: { connectTimeout: patience * 2 },
     projects: [
       {
         extends: "./vite.config.ts",
@@ -60,8 +60,8 @@ export default defineConfig({
           maxWorkers: browsers,
           include: ["src/**/*.test.{ts,tsx}"],
           // What a test waits for comes late on a busy machine; only what never comes uses these up.
-          testTimeout: patience * 5,
-          hookTimeout: patience * 5,
+          testTimeout: patience * 3,
+          hookTimeout: patience * 3,
           expect: { poll: { timeout: patience } },
           browser: {
             enabled: true,

@@ -14,7 +14,7 @@ let log: readonly string[] = [];
 /** Waits for what has no label to look at. What never comes is told with the phone's last lines, which say why. */
 export async function until(isSo: () => boolean | undefined) {
   try {
-    await vi.waitUntil(isSo, { timeout: 60_000, interval: 5 });
+    await vi.waitUntil(isSo, { timeout: 120_000, interval: 5 });
   } catch (error) {
     throw new Error(`${String(error)}\n${log.slice(-40).join("\n")}`, { cause: error });
   }

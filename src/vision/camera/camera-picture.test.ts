@@ -71,21 +71,17 @@ test("pulled away, the camera comes back by itself; hidden, its light stays out"
   camera.dispose();
 });
 
-test(
-  "a camera that hangs is opened anew, by those who wait for frames and by a photo",
-  { timeout: 60_000 },
-  async () => {
-    const { phone, camera } = await openedCamera("room");
-    const { controller } = camera;
-    const stop = camera.onFrame(() => {});
-    phone.freezeCamera();
-    await expect.poll(() => camera.isCameraReady && camera.controller !== controller).toBe(true);
-    stop();
+test("a camera that hangs is opened anew, by those who wait for frames and by a photo", async () => {
+  const { phone, camera } = await openedCamera("room");
+  const { controller } = camera;
+  const stop = camera.onFrame(() => {});
+  phone.freezeCamera();
+  await expect.poll(() => camera.isCameraReady && camera.controller !== controller).toBe(true);
+  stop();
 
-    phone.freezeCamera();
-    await expect(camera.takePicture()).rejects.toThrow();
-    await expect.poll(() => camera.isCameraReady).toBe(true);
-    expect(await camera.takePicture()).toContain(".jpg");
-    camera.dispose();
-  },
-);
+  phone.freezeCamera();
+  await expect(camera.takePicture()).rejects.toThrow();
+  await expect.poll(() => camera.isCameraReady).toBe(true);
+  expect(await camera.takePicture()).toContain(".jpg");
+  camera.dispose();
+});

@@ -39,7 +39,7 @@ async function start(open?: () => Worker) {
   return { files, camera, detector, service: new DocumentDetectionService(detector, new MethodChannels()) };
 }
 
-test("it follows the live picture while it is enabled, and tells nothing old", { timeout: 120_000 }, async () => {
+test("it follows the live picture while it is enabled, and tells nothing old", async () => {
   drawSheetOnTable(g, "letter", { x: 0, y: 0, height: 32, turn: 0, leftUp: 0, topUp: 0 });
   const { camera, detector, service } = await start();
   await expect(service.detectFromFrame(usualDetection)).rejects.toMatchObject({ code: "CONFIG_ERROR" });
@@ -71,7 +71,7 @@ test("it follows the live picture while it is enabled, and tells nothing old", {
   expect(camera.pulls).toBe(pulls);
 });
 
-test("a photo is searched beside the live picture, in its own shape", { timeout: 120_000 }, async () => {
+test("a photo is searched beside the live picture, in its own shape", async () => {
   const { files, detector, service } = await start();
   await detector.initialise();
   detector.enable();
@@ -90,7 +90,7 @@ test("a photo is searched beside the live picture, in its own shape", { timeout:
   expect(await service.detectFromFile("/temporary/none.jpg")).toEqual([]);
 });
 
-test("a model that didn't load is tried again at the next call", { timeout: 120_000 }, async () => {
+test("a model that didn't load is tried again at the next call", async () => {
   const answersNo = URL.createObjectURL(
     new Blob(["onmessage = ({ data: { id } }) => postMessage({ id, value: false })"]),
   );

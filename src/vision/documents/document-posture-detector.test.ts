@@ -55,7 +55,7 @@ test.each<[string, DocumentPostureConfig, number, number]>([
   ["an A5 page", documentPosture, 14.8, 21],
   ["a receipt", documentPosture, 8, 20],
   ["a card", cardPosture, 8.56, 5.4],
-])("a hand that does what it is told gets %s into the picture", { timeout: 60_000 }, (_, config, width, height) => {
+])("a hand that does what it is told gets %s into the picture", (_, config, width, height) => {
   const detector = new DocumentPostureDetector(config);
   const picture = { width: 1080, height: 1920 };
   const random = randomFrom(7);

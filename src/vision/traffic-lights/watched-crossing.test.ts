@@ -40,34 +40,30 @@ function openCamera(seed: number) {
 }
 
 // With the two planes of colour swapped, green would stay green, and no red lamp would ever be told.
-test(
-  "red and green are told of what the camera really sees, and nothing stays behind",
-  { timeout: 60_000 },
-  async () => {
-    const frames = new WorkerFrames();
-    const camera = openCamera(5);
-    frames.show(camera.source);
-    const finder = new TrafficLightFinder(() => frames.connect());
-    onTestFinished(() => finder.unload());
-    await finder.load();
-    const user = startOutputs();
-    const still = { motionState: { flags: 0, linear: 0, angular: 0 }, isStableLongEnough: true };
-    const motion = { ...still, startMotionMonitoring: () => {}, stopMotionMonitoring: () => {} };
-    const pipeline = new TrafficLightPipeline(
-      { ...user.outputs, finder, frames, motion },
-      { strategy: "twoSquare", contentGate: { isOn: true, threshold: 0.03 } },
-    );
-    pipeline.start();
-    const stopFrames = frames.onFrame(pipeline.onCameraFrame, ["lampColour"]);
-    await expect.poll(() => user.now.sounds).toEqual(["redLight"]);
-    camera.show(11);
-    await expect.poll(() => user.now.sounds).toEqual(["greenLight"]);
-    expect([...new Set(user.told)]).toEqual(["红灯", "绿灯"]);
+test("red and green are told of what the camera really sees, and nothing stays behind", async () => {
+  const frames = new WorkerFrames();
+  const camera = openCamera(5);
+  frames.show(camera.source);
+  const finder = new TrafficLightFinder(() => frames.connect());
+  onTestFinished(() => finder.unload());
+  await finder.load();
+  const user = startOutputs();
+  const still = { motionState: { flags: 0, linear: 0, angular: 0 }, isStableLongEnough: true };
+  const motion = { ...still, startMotionMonitoring: () => {}, stopMotionMonitoring: () => {} };
+  const pipeline = new TrafficLightPipeline(
+    { ...user.outputs, finder, frames, motion },
+    { strategy: "twoSquare", contentGate: { isOn: true, threshold: 0.03 } },
+  );
+  pipeline.start();
+  const stopFrames = frames.onFrame(pipeline.onCameraFrame, ["lampColour"]);
+  await expect.poll(() => user.now.sounds).toEqual(["redLight"]);
+  camera.show(11);
+  await expect.poll(() => user.now.sounds).toEqual(["greenLight"]);
+  expect([...new Set(user.told)]).toEqual(["红灯", "绿灯"]);
 
-    stopFrames();
-    pipeline.dispose();
-    finder.unload();
-    expect(user.now).toEqual({ word: undefined, sounds: [] });
-    await expect.poll(() => frames.isAtRest).toBe(true);
-  },
-);
+  stopFrames();
+  pipeline.dispose();
+  finder.unload();
+  expect(user.now).toEqual({ word: undefined, sounds: [] });
+  await expect.poll(() => frames.isAtRest).toBe(true);
+});

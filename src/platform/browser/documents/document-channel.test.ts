@@ -52,7 +52,7 @@ function difference(a: OffscreenCanvasRenderingContext2D, b: OffscreenCanvasRend
   return sum / (width * height);
 }
 
-test("a page is cut straight out of a photo that was taken askew", { timeout: 60_000 }, async () => {
+test("a page is cut straight out of a photo that was taken askew", async () => {
   const { files, cut, look } = await open();
   const phone = { x: 0, y: 1, height: 36, turn: 9, leftUp: 8, topUp: -10 };
   const photo = pencilOf(photoSize.width, photoSize.height);
@@ -69,32 +69,28 @@ test("a page is cut straight out of a photo that was taken askew", { timeout: 60
   expect(difference(original, seen)).toBeLessThan(difference(original, seen, 3) / 2);
 });
 
-test(
-  "squares and cards keep their shape; more is cut out on request, and white beyond the photo",
-  { timeout: 60_000 },
-  async () => {
-    const { files, cut, look } = await open();
-    const photo = pencilOf(photoSize.width, photoSize.height);
-    photo.fillStyle = "#800";
-    photo.fillRect(0, 0, photoSize.width, photoSize.height);
-    await files.write(photoPath, await saved(photo));
-    for (const ratio of [1, 1.586]) {
-      const sheet = { width: 10 * ratio, height: 10 };
-      await cut(cornersOf(sheet, { x: 0, y: 0, height: 32, turn: 20, leftUp: 14, topUp: 12 }));
-      const page = await look(pagePath);
-      expect(page.width / page.height / ratio).toBeCloseTo(1, 2);
-    }
-    await cut([0, 0, 0.5, 0, 0.5, 0.5, 0, 0.5], 0.1);
+test("squares and cards keep their shape; more is cut out on request, and white beyond the photo", async () => {
+  const { files, cut, look } = await open();
+  const photo = pencilOf(photoSize.width, photoSize.height);
+  photo.fillStyle = "#800";
+  photo.fillRect(0, 0, photoSize.width, photoSize.height);
+  await files.write(photoPath, await saved(photo));
+  for (const ratio of [1, 1.586]) {
+    const sheet = { width: 10 * ratio, height: 10 };
+    await cut(cornersOf(sheet, { x: 0, y: 0, height: 32, turn: 20, leftUp: 14, topUp: 12 }));
     const page = await look(pagePath);
-    expect([page.width, page.height]).toEqual([792, 1408]);
-    const seen = pencilOf(page.width, page.height);
-    seen.drawImage(page, 0, 0);
-    const redAndGreen = (x: number, y: number) => [...seen.getImageData(x, y, 1, 1).data.slice(0, 2)];
-    expect(redAndGreen(20, 700)[1]).toBeGreaterThan(240);
-    expect(redAndGreen(60, 700)[1]).toBeLessThan(20);
-    expect(redAndGreen(780, 1400)[1]).toBeLessThan(20);
-  },
-);
+    expect(page.width / page.height / ratio).toBeCloseTo(1, 2);
+  }
+  await cut([0, 0, 0.5, 0, 0.5, 0.5, 0, 0.5], 0.1);
+  const page = await look(pagePath);
+  expect([page.width, page.height]).toEqual([792, 1408]);
+  const seen = pencilOf(page.width, page.height);
+  seen.drawImage(page, 0, 0);
+  const redAndGreen = (x: number, y: number) => [...seen.getImageData(x, y, 1, 1).data.slice(0, 2)];
+  expect(redAndGreen(20, 700)[1]).toBeGreaterThan(240);
+  expect(redAndGreen(60, 700)[1]).toBeLessThan(20);
+  expect(redAndGreen(780, 1400)[1]).toBeLessThan(20);
+});
 
 test("a photo is turned clockwise in its own file", async () => {
   const { files, rotate, look } = await open();
@@ -111,43 +107,39 @@ test("a photo is turned clockwise in its own file", async () => {
   expect(seen.getImageData(20, 75, 1, 1).data[0]).toBeLessThan(15);
 });
 
-test(
-  "what can't be done is answered with an error, leaves no file, and the next call works",
-  { timeout: 60_000 },
-  async () => {
-    let isFull = false;
-    let isBreaking = false;
-    const { files, worker, cut } = await open((real): Files =>
-      Object.create(real, {
-        write: {
-          value: async (path: string, content: Blob) => {
-            if (isFull) throw new DOMException("The disk is full", "QuotaExceededError");
-            await real.write(path, content);
-          },
+test("what can't be done is answered with an error, leaves no file, and the next call works", async () => {
+  let isFull = false;
+  let isBreaking = false;
+  const { files, worker, cut } = await open((real): Files =>
+    Object.create(real, {
+      write: {
+        value: async (path: string, content: Blob) => {
+          if (isFull) throw new DOMException("The disk is full", "QuotaExceededError");
+          await real.write(path, content);
         },
-        blob: {
-          value: async (path: string) => {
-            const photo = await real.blob(path);
-            if (isBreaking) setTimeout(() => worker.end());
-            return photo;
-          },
+      },
+      blob: {
+        value: async (path: string) => {
+          const photo = await real.blob(path);
+          if (isBreaking) setTimeout(() => worker.end());
+          return photo;
         },
-      }),
-    );
-    const whole = [0.1, 0.1, 0.9, 0.1, 0.9, 0.9, 0.1, 0.9];
-    await expect(cut(whole)).rejects.toMatchObject({ name: "PlatformError", code: "NotFoundError" });
-    await files.write(photoPath, "Dear aunt");
-    await expect(cut(whole)).rejects.toThrow("This file is no picture");
-    await files.write(photoPath, await saved(pencilOf(400, 600)));
-    await expect(cut([0.1, 0.1, 0.4, 0.4, 0.9, 0.9, 0.2, 0.2])).rejects.toThrow("not those of a page");
-    await expect(cut([0.9, 0.1, 0.1, 0.1, 0.1, 0.9, 0.9, 0.9])).rejects.toThrow("not those of a page");
-    isFull = true;
-    await expect(cut(whole)).rejects.toMatchObject({ code: "QuotaExceededError" });
-    isFull = false;
-    isBreaking = true;
-    await expect(cut(whole)).rejects.toThrow("The photo worker was ended");
-    isBreaking = false;
-    expect(files.exists(pagePath)).toBe(false);
-    expect(await cut(whole)).toBe(pagePath);
-  },
-);
+      },
+    }),
+  );
+  const whole = [0.1, 0.1, 0.9, 0.1, 0.9, 0.9, 0.1, 0.9];
+  await expect(cut(whole)).rejects.toMatchObject({ name: "PlatformError", code: "NotFoundError" });
+  await files.write(photoPath, "Dear aunt");
+  await expect(cut(whole)).rejects.toThrow("This file is no picture");
+  await files.write(photoPath, await saved(pencilOf(400, 600)));
+  await expect(cut([0.1, 0.1, 0.4, 0.4, 0.9, 0.9, 0.2, 0.2])).rejects.toThrow("not those of a page");
+  await expect(cut([0.9, 0.1, 0.1, 0.1, 0.1, 0.9, 0.9, 0.9])).rejects.toThrow("not those of a page");
+  isFull = true;
+  await expect(cut(whole)).rejects.toMatchObject({ code: "QuotaExceededError" });
+  isFull = false;
+  isBreaking = true;
+  await expect(cut(whole)).rejects.toThrow("The photo worker was ended");
+  isBreaking = false;
+  expect(files.exists(pagePath)).toBe(false);
+  expect(await cut(whole)).toBe(pagePath);
+});

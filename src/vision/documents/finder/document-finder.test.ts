@@ -20,7 +20,7 @@ async function read(name: string, light = 1) {
   return rgb.map((value) => Math.ceil(value * light));
 }
 
-test("finds the corners of sheets and cards on restless ground, in the dark, too", { timeout: 120_000 }, async () => {
+test("finds the corners of sheets and cards on restless ground, in the dark, too", async () => {
   expect(await finder.load()).toBe(true);
   for (const [name, light, corners] of [
     ["small-print-on-photo", 1, [269, 211, 447, 195, 430, 495, 239, 472]],
@@ -42,18 +42,14 @@ test("finds the corners of sheets and cards on restless ground, in the dark, too
   }
 });
 
-test(
-  "a sheet that is cut off ends at the picture's edge; floors and cloths are no sheets",
-  { timeout: 60_000 },
-  async () => {
-    const [found] = (await finder.find(await read("cut-off")))!;
-    // This picture reaches from 140 to 500.
-    expect(found!.x).toBeGreaterThanOrEqual(140);
-    expect(found!.x).toBeLessThan(153);
-    expect(found!.x + found!.width).toBeGreaterThan(487);
-    expect(found!.x + found!.width).toBeLessThan(507);
-    for (const name of ["checked-cloth", "cloth-and-hall", "bricks"]) {
-      expect(await finder.find(await read(name)), name).toBeUndefined();
-    }
-  },
-);
+test("a sheet that is cut off ends at the picture's edge; floors and cloths are no sheets", async () => {
+  const [found] = (await finder.find(await read("cut-off")))!;
+  // This picture reaches from 140 to 500.
+  expect(found!.x).toBeGreaterThanOrEqual(140);
+  expect(found!.x).toBeLessThan(153);
+  expect(found!.x + found!.width).toBeGreaterThan(487);
+  expect(found!.x + found!.width).toBeLessThan(507);
+  for (const name of ["checked-cloth", "cloth-and-hall", "bricks"]) {
+    expect(await finder.find(await read(name)), name).toBeUndefined();
+  }
+});

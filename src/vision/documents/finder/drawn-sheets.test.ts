@@ -25,7 +25,7 @@ test.each<[TableSheet, PhoneOverTable]>([
   ["letter", { x: 6, y: -5, height: 45, turn: 30, leftUp: 10, topUp: -8 }],
   ["letter", { x: -8, y: 0, height: 30, turn: -15, leftUp: -12, topUp: 0 }],
   ["card", { x: 1, y: 1, height: 26, turn: -35, leftUp: 0, topUp: 10 }],
-])("whoever follows the hints sees the whole %s straight", { timeout: 120_000 }, async (sheet, start) => {
+])("whoever follows the hints sees the whole %s straight", async (sheet, start) => {
   const detector = new DocumentPostureDetector(sheet === "card" ? cardPosture : documentPosture);
   const random = randomFrom(3);
   const hints: string[] = [];
@@ -40,7 +40,7 @@ test.each<[TableSheet, PhoneOverTable]>([
   expect(hints.at(-1), hints.join()).toBe("ok");
 });
 
-test("a card has its true shape, whichever way it lies", { timeout: 120_000 }, async () => {
+test("a card has its true shape, whichever way it lies", async () => {
   for (const turn of [0, -7, 90, 97, 183, 265]) {
     drawSheetOnTable(g, "card", { x: 0, y: 0, height: 15, turn, leftUp: 0, topUp: 0 });
     const [a, b, c, d] = (await finder.call.find(squareOf(g.canvas).rgb))![0]!.corners!;

@@ -55,7 +55,7 @@ async function photograph(width: number, height: number, draw: (context: Offscre
   return canvas.convertToBlob({ type: "image/jpeg", quality: 0.95 });
 }
 
-test("the newest photo counts; a broken one fails, and the finder goes on", { timeout: 120_000 }, async () => {
+test("the newest photo counts; a broken one fails, and the finder goes on", async () => {
   const finder = new TrafficLightFinder();
   onTestFinished(() => finder.unload());
   const { picture, lamps } = drawStreet({ seed: 85, lamps: [1, 2], misleading: [0, 3] });
