@@ -81,3 +81,17 @@ test("files are known by name after a restart, and a writer leaves the whole fil
   await later.delete(later.documentsDirectory);
   expect((await PrivateFiles.open(folder)).list("/documents")).toEqual([]);
 });
+
+test("a file that a page which has just been left still holds is deleted as soon as it lets go", async () => {
+  const folder = `test-${crypto.randomUUID()}`;
+  const files = await PrivateFiles.open(folder);
+  await files.write("/temporary/shared.jpg", "a photo");
+  const root = await (await navigator.storage.getDirectory()).getDirectoryHandle(folder);
+  const file = await (await root.getDirectoryHandle("temporary")).getFileHandle("shared.jpg");
+  const former = await file.createWritable();
+  const deleted = files.delete("/temporary/shared.jpg");
+  await expect(root.getDirectoryHandle("temporary").then((at) => at.removeEntry("shared.jpg"))).rejects.toThrow();
+  await former.abort();
+  await deleted;
+  expect((await PrivateFiles.open(folder)).list("/temporary")).toEqual([]);
+});
