@@ -1,8 +1,10 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { FunctionWorker } from "../../../platform/workers/function-worker.ts";
 import { distanceOfCentres } from "./boxes.ts";
 import type { Picture } from "./picture.ts";
 import { drawStreet, type StreetPlan } from "./test-streets.ts";
 import { startFinderWorker, TrafficLightFinder } from "./traffic-light-finder.ts";
+import type { TrafficLightFinderFunctions } from "./traffic-light-finder.worker.ts";
 import type { TrafficLight } from "./traffic-light.ts";
 
 function startFinder(modelUrl?: string) {
@@ -88,6 +90,29 @@ test("a worker that ends while it looks is replaced for the next picture", async
   worker.end("broken");
   await expect(looking).rejects.toThrow("broken");
   expect((await watch(empty(20, 20))).lights).toEqual([]);
+});
+
+test("whoever looks while a slow phone replaces the worker waits for it, and doesn't end it", async () => {
+  let isSlow = false;
+  const open = () => {
+    const postMessage = ({ id }: { id: number }) => {
+      if (!isSlow) queueMicrotask(() => slow.onmessage!({ data: { id, value: undefined } } as MessageEvent));
+    };
+    const slow = { postMessage, terminate: () => {} } as unknown as Worker;
+    return slow;
+  };
+  const worker = new FunctionWorker<TrafficLightFinderFunctions>("A slow phone's finder", open, { limit: 5000 });
+  const finder = new TrafficLightFinder(undefined, undefined, worker);
+  await finder.load();
+  worker.end("broken");
+  isSlow = true;
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const looking = expect(finder.detect(empty(20, 20))).rejects.toThrow("(load) gave no answer");
+  await vi.advanceTimersByTimeAsync(14_000);
+  expect(worker.isRunning).toBe(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  await looking;
 });
 
 test.each([

@@ -276,6 +276,17 @@ test("a finder that can't be loaded is told once, and a tap loads it again and b
   expect(events).toEqual([{ exposure_mode: "day" }]);
 });
 
+test("a finder that comes late over a slow network is there for the next tap", async () => {
+  const { bloc, loads, errors, pass, tap } = await openCrossing();
+  await pass(15_000);
+  loads[0]!.resolve();
+  errors[0]!.close();
+  await pass(40);
+  tap();
+  await pass(40);
+  expect([bloc.state.kind, loads.length]).toEqual(["running", 1]);
+});
+
 test("a finder that has broken down ends the watch with a word and a page, and the next tap works", async () => {
   const { bloc, loads, looks, errors, pass, tap, user, listeners } = await openCrossing();
   loads[0]!.resolve();

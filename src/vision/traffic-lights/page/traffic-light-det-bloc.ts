@@ -42,7 +42,7 @@ type Surroundings = {
 
 const pageName = "traffic_light_det_screen";
 const gateOf = (threshold: number) => ({ isOn: threshold > 0, threshold });
-/** Nobody is kept on the page for longer, in milliseconds. */
+/** Nobody is kept on the page for longer, in milliseconds. What has come by then over a slow network isn't lost. */
 const loadLimit = 15_000;
 
 const log = (line: string | (() => string)) =>
@@ -157,9 +157,10 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   }
 
   private hide() {
+    // The page that tells of an error lies over this one, and a finder that is late may still come.
+    if (this.isTelling) return;
     const { finder } = this.services;
     if (!finder.isLoaded) finder.unload();
-    if (this.isTelling) return;
     this.waitsForTap = false;
     this.stop();
   }
@@ -193,7 +194,6 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
       await work.wait(withTimeLimit(finder.load(), loadLimit, "The traffic light finder"));
     } catch (error) {
       if (work.isOver) throw error;
-      finder.unload();
       this.waitsForTap = true;
       this.fail("模型加载失败", error);
       return false;
