@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { analyzeLinks } from "../way/analyze-links.ts";
 import type { SubLink } from "../way/sub-link.ts";
-import { goldenWay, linkOf } from "../way/test-way.ts";
+import { goldenWay, linkOf, type Metres, stepOf } from "../way/test-way.ts";
+import { isTurn } from "../way/turn-direction.ts";
 import { splitLink } from "../way/split-link.ts";
 import { normalizeSpokenNumbers } from "./chinese-numbers.ts";
 import * as journey from "./journey-sentences.ts";
@@ -129,6 +130,57 @@ test.each<[keyof typeof way, Fields, Partial<SubLink> | undefined, string]>([
   ],
 ])("%s %o, %o: %s", (name, fields, piece, sentence) => {
   expect(way[name]({ ...fields, subLink: piece && { ...plain, ...piece } })).toBe(sentence);
+});
+
+test.each<{ what: string; way: Metres[]; words: string[] }>([
+  {
+    what: "in an underpass two corners lie side by side",
+    way: [
+      [0, 0],
+      [0, 40],
+      [5, 41],
+      [5, 0],
+    ],
+    words: ["现在向右转弯，再向右转弯，向南前行"],
+  },
+  {
+    what: "stairs come back beside themselves",
+    way: [
+      [0, 0],
+      [0, 18],
+      [-4, 22],
+      [-6, -20],
+    ],
+    words: ["现在向左转弯，再向左转弯，向南前行"],
+  },
+  {
+    what: "a landing is long enough for two turns",
+    way: [
+      [0, 0],
+      [0, 40],
+      [10, 40],
+      [10, 0],
+    ],
+    words: ["现在向右转弯，向东前行", "现在向右转弯，向南前行"],
+  },
+  {
+    what: "one sharp corner",
+    way: [
+      [0, 0],
+      [0, 40],
+      [30, 15],
+    ],
+    words: ["现在向右转弯，向东南前行"],
+  },
+])("who obeys the words goes on as the way does where $what", ({ way: points, words }) => {
+  const { subLinks } = analyzeLinks([stepOf([linkOf(points)], "arrive")]);
+  const turns = subLinks.flatMap(({ boundary, index }) =>
+    isTurn(boundary) ? [{ linkTurn: boundary, cat: "line" as const, subLink: subLinks[index + 1] }] : [],
+  );
+  expect(turns.map(describeCurrentManeuver)).toEqual(words);
+  expect(turns.map((turn) => describeUpcomingTurn({ ...turn, dist: 0 }))).toEqual(
+    words.map((text) => text.replace(/，向.{1,2}前行$/, "")),
+  );
 });
 
 test("sentences of a journey", () => {

@@ -39,7 +39,7 @@ export function describeCurrentManeuver({ linkTurn, cat, subLink, trafficLight }
   if (trafficLight !== undefined) return `现在先${turnWords[linkTurn]}，再过${trafficLight ? "红绿灯路口" : "路口"}`;
   const [from, to] = [subLink?.points[0], subLink?.points.at(-1)];
   const then = from && to && distanceTo(from, to) > 1 ? `，向${compassName(bearingTo(from, to))}前行` : "";
-  return `现在${turnWords[linkTurn]}${then}`;
+  return `现在${turnsInto(linkTurn, subLink)}${then}`;
 }
 
 function describeCrossingNow(piece: SubLink | undefined) {
@@ -61,7 +61,7 @@ function describeCrossingNow(piece: SubLink | undefined) {
 /** A turn or a curve ahead; empty when the command tells of none. */
 export function describeUpcomingTurn({ dist, linkTurn, cat, subLink }: PlaceAhead) {
   if (!linkTurn || !cat) return "";
-  if (cat === "line") return turnAt(whole(dist), linkTurn);
+  if (cat === "line") return turnAt(whole(dist), linkTurn, subLink);
   const side = curveSide(linkTurn, subLink);
   return whole(dist) < 1 ? `前方向${side}弯道，请沿着弯道缓慢向${side}前行` : `前方${whole(dist)}米有向${side}弯道`;
 }
@@ -111,8 +111,12 @@ export function describeWayCommand(command: GuidanceCommand) {
 
 const junction = ({ tl }: SubLink) => (tl ? "红绿灯路口" : "路口");
 
-const turnAt = (metres: number, turn: LinkTurnDirection) =>
-  metres < 1 ? `现在${turnWords[turn]}` : `前方${metres}米，${turnWords[turn]}`;
+/** Whoever turns once where the way comes back stands before a wall. */
+const turnsInto = (turn: LinkTurnDirection, next: SubLink | undefined) =>
+  next?.comesBack ? `${turnWords[turn]}，再${turnWords[turn]}` : turnWords[turn];
+
+const turnAt = (metres: number, turn: LinkTurnDirection, next?: SubLink) =>
+  metres < 1 ? `现在${turnsInto(turn, next)}` : `前方${metres}米，${turnsInto(turn, next)}`;
 
 function crossThenTurn(piece: SubLink) {
   const turn = piece.exitDir ?? piece.boundary ?? "straight";

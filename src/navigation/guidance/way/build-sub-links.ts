@@ -11,6 +11,9 @@ const forkAngle = 15;
 /** Less is no turn, whatever the map's word for it. */
 const halfTurn = 45;
 
+/** Degrees: who turns by so much goes back beside where they came from. */
+const leadsBack = 150;
+
 /** Metres: a street so near behind a fork is crossed before anybody can have heard of both. */
 const rightBehind = 6;
 
@@ -67,6 +70,7 @@ export function buildSubLinks(steps: readonly Step[], line = wayLine(steps)): Su
       distToEnd: Math.max(0, total - walked),
       boundary: turns[index],
       exitDir: crossesFirst ? turns[index + 1] : undefined,
+      comesBack: isTurn(turns[index - 1]) && Math.abs(line.bendBetweenCorners(pieces[index - 1]!.end)) >= leadsBack,
     };
   });
   return withGuidancePoints(withCrossingsBehindForks(complete));

@@ -51,6 +51,8 @@ export type SubLink = {
   readonly type: CrossingType;
   /** The turn after the crossing. */
   readonly exitDir?: LinkTurnDirection | undefined;
+  /** The turn at its start leads right round, as on stairs and in underpasses: that's two turns to the same side. */
+  readonly comesBack?: boolean;
 };
 
 export function printSubLink(piece: SubLink) {
