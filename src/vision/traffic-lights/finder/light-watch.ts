@@ -69,7 +69,7 @@ export class LightWatch {
     // A doubt alone isn't followed: lamps elsewhere would be found late.
     this.previousLights = lights.length > 0 ? [...lights, ...doubts] : [];
     return {
-      lights: this.steady.tellable(lights, time, picture, doubts.length > 0),
+      lights: this.steady.tellable(lights, time, picture, doubts),
       rawCount: found.length,
       trackCount: this.tracker.tracks.length,
       smallTargets,

@@ -45,12 +45,21 @@ test("a red lamp that is only likely is told when it is seen again, or when ther
 
 test("green is held back while something may be a red lamp, unless it was red itself", () => {
   const look = (lights: SteadyLights, time: number, isRedPossible: boolean) =>
-    lights.tellable([light(green, 300)], time, picture, isRedPossible).length;
+    lights.tellable([light(green, 300)], time, picture, isRedPossible ? [light(red, 900, 500, 0.3)] : []).length;
   const doubtful = new SteadyLights();
   expect([0, 250, 500, 750, 1000].map((time) => look(doubtful, time, time === 250))).toEqual([0, 0, 0, 0, 1]);
   const turned = new SteadyLights();
   turned.tellable([light(red, 300, 470)], 0, picture);
   expect(look(turned, 250, true)).toBe(1);
+});
+
+test("a car's green that comes on beside a walker's red, which one look hardly sees, isn't the walker's", () => {
+  const greens = new SteadyLights();
+  const look = (time: number, ...doubts: TrafficLight[]) =>
+    greens.tellable([light(green, 380)], time, picture, doubts).length;
+  greens.tellable([light(red, 300)], 0, picture);
+  expect(look(250, light(red, 302, 500, 0.3))).toBe(0);
+  expect(look(500)).toBe(1);
 });
 
 test("one of two green things beside each other, or one at the edge, is only told where it was red before", () => {
