@@ -5,7 +5,11 @@ import { PhotoConversation } from "../asking/photo-conversation.ts";
 import type { LookoutAgent } from "../lookout/lookout-agent.ts";
 import type { AlbumPhoto } from "./album-photo.ts";
 
-const names = { bloc: "AlbumImageRecognitionBloc", page: "album_image_recognition_screen" };
+const names = {
+  bloc: "AlbumImageRecognitionBloc",
+  page: "album_image_recognition_screen",
+  lines: { notRecording: "非录音状态，忽略" },
+};
 const cancelDistance = 100;
 export const unreadablePicture = "这张图片打不开，请换一张试试";
 

@@ -35,6 +35,8 @@ export type AskingPageNames = {
   readonly page: string;
   /** What the user hears on their return when the app was left before there was an answer. */
   readonly tryAgain?: string;
+  /** Log lines of the page's own. */
+  readonly lines?: { readonly notRecording: string; readonly afterError?: string };
 };
 
 /** A picture that is held to ask a question, which holds until the next one. What is done with it is each page's own. */
@@ -236,7 +238,8 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
 
   private release(isCancelled: boolean) {
     const { state } = this;
-    if (state.type !== "Recording") this.log(`当前状态为 ${state.type}，忽略长按结束事件`);
+    if (state.type !== "Recording")
+      this.log(this.names.lines?.notRecording ?? `当前状态为 ${state.type}，忽略长按结束事件`);
     else if (isCancelled || state.isCancelling) {
       this.log("录音已取消");
       this.endWork();
@@ -293,7 +296,7 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     this.endWork(isHeardOn);
     this.change({ type: "Error", error });
     await this.notices.tellFailure(userMessageForException(error));
-    this.log("从错误状态返回到 Idle 状态");
+    this.log(this.names.lines?.afterError ?? "从错误状态返回到 Idle 状态");
     if (this.isTelling) this.change({ type: "Idle" });
   }
 }

@@ -19,6 +19,7 @@ const names = {
   bloc: "ImageRecognitionBloc",
   page: "image_recognition_screen",
   tryAgain: "识别中断了，请重新拍照",
+  lines: { notRecording: "非录音状态，忽略", afterError: "从错误返回" },
 };
 
 /** A photo is taken and told aloud, and answers questions. Until the first word is there, the user can't leave the page. */
@@ -66,7 +67,13 @@ export class ImageRecognitionBloc extends AskingBloc implements LookoutAgentDele
   protected override change(phase: AskingPhase, more: Partial<Omit<AskingState, "type">> = {}) {
     const canFollowUp = (more.canFollowUp ?? this.state.canFollowUp) && this.photo.isOpen;
     const isOver = phase.type === "Idle" && !canFollowUp;
+    if (phase.type === "Recording") this.logRecording(phase.isCancelling);
     super.change(phase, { ...more, canFollowUp, ...(isOver && { description: "" }) });
+  }
+
+  private logRecording(isCancelling: boolean) {
+    if (this.state.type !== "Recording") this.log(`开始录音，意图: ${this.intent}`);
+    else this.log(isCancelling ? "进入取消区域，震动提示" : "离开取消区域，恢复录音");
   }
 
   protected override refuse(what: string) {
