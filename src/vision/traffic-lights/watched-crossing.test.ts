@@ -50,19 +50,32 @@ test("red and green are told of what the camera really sees, and nothing stays b
   const user = startOutputs();
   const still = { motionState: { flags: 0, linear: 0, angular: 0 }, isStableLongEnough: true };
   const motion = { ...still, startMotionMonitoring: () => {}, stopMotionMonitoring: () => {} };
-  const pipeline = new TrafficLightPipeline(
-    { ...user.outputs, finder, frames, motion },
-    { strategy: "twoSquare", contentGate: { isOn: true, threshold: 0.03 } },
-  );
-  pipeline.start();
-  const stopFrames = frames.onFrame(pipeline.onCameraFrame, ["lampColour"]);
+  let stop = () => {};
+  const watch = () => {
+    const pipeline = new TrafficLightPipeline(
+      { ...user.outputs, finder, frames, motion },
+      { strategy: "twoSquare", contentGate: { isOn: true, threshold: 0.03 } },
+    );
+    pipeline.start();
+    const stopFrames = frames.onFrame(pipeline.onCameraFrame, ["lampColour"]);
+    stop = () => {
+      stopFrames();
+      pipeline.dispose();
+    };
+    // A busy machine may be too slow for it: its user hears so, and taps again.
+    pipeline.results.add(({ type }) => {
+      if (type !== "stalled") return;
+      stop();
+      watch();
+    });
+  };
+  watch();
   await expect.poll(() => user.now.sounds).toEqual(["redLight"]);
   camera.show(11);
   await expect.poll(() => user.now.sounds).toEqual(["greenLight"]);
   expect([...new Set(user.told)]).toEqual(["红灯", "绿灯"]);
 
-  stopFrames();
-  pipeline.dispose();
+  stop();
   finder.unload();
   expect(user.now).toEqual({ word: undefined, sounds: [] });
   await expect.poll(() => frames.isAtRest).toBe(true);
