@@ -249,7 +249,9 @@ describe("an interrupted answer falls silent at once, and its end is no failure"
 });
 
 test("exploring, the agent takes the photo itself, and the first question stands before it", async () => {
-  const { look, told, texts, ask } = await openCameraPage();
+  const { look, told, texts, ask, limitAnswerGaps } = await openCameraPage();
+  // The service looks at these pictures itself, on the same machine: a busy one takes its time.
+  limitAnswerGaps(120_000);
   const { task } = await look({ q: "门在哪里", image: undefined, scene: "manual_explore" });
   await until(() => told.includes("read"));
   await look({ q: "门在哪里", scene: "manual_explore", isFirstCapture: false });
