@@ -154,6 +154,26 @@ test.each<{ what: string; way: Metres[]; words: string[] }>([
     words: ["现在向左转弯，再向左转弯，向南前行"],
   },
   {
+    what: "the first of two corners is the sharper one",
+    way: [
+      [0, 0],
+      [0, 40],
+      [6, 37],
+      [2, 0],
+    ],
+    words: ["现在向右转弯，再向右转弯，向南前行"],
+  },
+  {
+    what: "the way ends right behind two corners",
+    way: [
+      [0, 0],
+      [0, 40],
+      [4, 40],
+      [4, 34],
+    ],
+    words: ["现在向右转弯，再向右转弯，向南前行"],
+  },
+  {
     what: "a landing is long enough for two turns",
     way: [
       [0, 0],
@@ -173,7 +193,8 @@ test.each<{ what: string; way: Metres[]; words: string[] }>([
     words: ["现在向右转弯，向东南前行"],
   },
 ])("who obeys the words goes on as the way does where $what", ({ way: points, words }) => {
-  const { subLinks } = analyzeLinks([stepOf([linkOf(points)], "arrive")]);
+  const links = points.slice(1).map((to, i) => linkOf([points[i]!, to]));
+  const { subLinks } = analyzeLinks([stepOf(links, "arrive")]);
   const turns = subLinks.flatMap(({ boundary, index }) =>
     isTurn(boundary) ? [{ linkTurn: boundary, cat: "line" as const, subLink: subLinks[index + 1] }] : [],
   );

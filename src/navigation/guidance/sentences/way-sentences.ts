@@ -38,7 +38,8 @@ export function describeCurrentManeuver({ linkTurn, cat, subLink, trafficLight }
   // A street begins right behind the corner: that matters more than where it leads.
   if (trafficLight !== undefined) return `现在先${turnWords[linkTurn]}，再过${trafficLight ? "红绿灯路口" : "路口"}`;
   const [from, to] = [subLink?.points[0], subLink?.points.at(-1)];
-  const then = from && to && distanceTo(from, to) > 1 ? `，向${compassName(bearingTo(from, to))}前行` : "";
+  const then =
+    from && to && distanceTo(from, to) > 1 ? `，向${compassName(subLink?.backTo ?? bearingTo(from, to))}前行` : "";
   return `现在${turnsInto(linkTurn, subLink)}${then}`;
 }
 
@@ -113,7 +114,7 @@ const junction = ({ tl }: SubLink) => (tl ? "红绿灯路口" : "路口");
 
 /** Whoever turns once where the way comes back stands before a wall. */
 const turnsInto = (turn: LinkTurnDirection, next: SubLink | undefined) =>
-  next?.comesBack ? `${turnWords[turn]}，再${turnWords[turn]}` : turnWords[turn];
+  next?.backTo !== undefined ? `${turnWords[turn]}，再${turnWords[turn]}` : turnWords[turn];
 
 const turnAt = (metres: number, turn: LinkTurnDirection, next?: SubLink) =>
   metres < 1 ? `现在${turnsInto(turn, next)}` : `前方${metres}米，${turnsInto(turn, next)}`;

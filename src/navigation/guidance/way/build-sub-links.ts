@@ -1,5 +1,6 @@
-import type { Step } from "../journey/step.ts";
+import type { Step, StepFacility } from "../journey/step.ts";
 import { crossingAt, litCrossings } from "./crossings.ts";
+import { facilitiesByStep } from "./facilities.ts";
 import { formWays, type Link } from "./link.ts";
 import { pointRoles, splitLink } from "./split-link.ts";
 import type { SubLink } from "./sub-link.ts";
@@ -11,8 +12,9 @@ const forkAngle = 15;
 /** Less is no turn, whatever the map's word for it. */
 const halfTurn = 45;
 
-/** Degrees: who turns by so much goes back beside where they came from. */
-const leadsBack = 150;
+/** Degrees: who turns by so much goes back beside where they came from. Stairs and bridges are square, however they are drawn. */
+const leadsBack = { onStreets: 150, onClimbs: 130 };
+const climbs: readonly (StepFacility | undefined)[] = ["overpass", "underpass", "stairs", "escalator"];
 
 /** Metres: a street so near behind a fork is crossed before anybody can have heard of both. */
 const rightBehind = 6;
@@ -48,6 +50,15 @@ export function buildSubLinks(steps: readonly Step[], line = wayLine(steps)): Su
   const lit = litCrossings(links.map(({ link }) => link));
   const total = pieces.reduce((sum, { piece }) => sum + piece.pathLen, 0);
 
+  const facilities = facilitiesByStep(steps);
+  const backTo = (index: number) => {
+    if (!isTurn(turns[index - 1])) return undefined;
+    const isClimb = [index - 1, index].some((place) => climbs.includes(facilities[pieces[place]!.piece.step]));
+    const { end } = pieces[index - 1]!;
+    const isBack = Math.abs(line.bendBetweenCorners(end)) >= (isClimb ? leadsBack.onClimbs : leadsBack.onStreets);
+    return isBack ? line.bearingBehind(end) : undefined;
+  };
+
   let walked = 0;
   const complete = pieces.map(({ piece, end, placedLink }, index): SubLink => {
     const next = pieces[index + 1]?.piece;
@@ -70,7 +81,7 @@ export function buildSubLinks(steps: readonly Step[], line = wayLine(steps)): Su
       distToEnd: Math.max(0, total - walked),
       boundary: turns[index],
       exitDir: crossesFirst ? turns[index + 1] : undefined,
-      comesBack: isTurn(turns[index - 1]) && Math.abs(line.bendBetweenCorners(pieces[index - 1]!.end)) >= leadsBack,
+      backTo: backTo(index),
     };
   });
   return withGuidancePoints(withCrossingsBehindForks(complete));

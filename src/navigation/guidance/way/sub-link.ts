@@ -51,8 +51,11 @@ export type SubLink = {
   readonly type: CrossingType;
   /** The turn after the crossing. */
   readonly exitDir?: LinkTurnDirection | undefined;
-  /** The turn at its start leads right round, as on stairs and in underpasses: that's two turns to the same side. */
-  readonly comesBack?: boolean;
+  /**
+   * Where the turn at its start leads right round, as on stairs and in underpasses: the bearing behind it. That's two turns
+   * to the same side.
+   */
+  readonly backTo?: number | undefined;
 };
 
 export function printSubLink(piece: SubLink) {

@@ -67,11 +67,21 @@ export class WayLine {
 
   /** The same, seen from afar: but only as far as the corners before and after it. */
   bendBetweenCorners(point: number) {
+    return this.bendAt(point, this.metresToCorner(point, -1), this.metresToCorner(point, 1));
+  }
+
+  /** Where the way leads behind a turn, and behind what else belongs to that. */
+  bearingBehind(point: number) {
     const here = this.along[point] ?? 0;
-    const away = this.corners().map((corner) => this.along[corner.point]! - here);
-    const reach = (side: -1 | 1) =>
-      Math.min(wideReach, ...away.map((metres) => metres * side).filter((metres) => metres >= cornerReach));
-    return this.bendAt(point, reach(-1), reach(1));
+    const metres = Math.min(this.metresToCorner(point, 1), this.length - here);
+    const from = metres > cornerReach + 3 ? here + cornerReach : here;
+    return (bearingTo(this.pointAt(from), this.pointAt(here + metres)) + 360) % 360;
+  }
+
+  private metresToCorner(point: number, side: -1 | 1) {
+    const here = this.along[point] ?? 0;
+    const away = this.corners().map((corner) => (this.along[corner.point]! - here) * side);
+    return Math.min(wideReach, ...away.filter((metres) => metres >= cornerReach));
   }
 
   /** The directions that the way takes between two distances from its start. Very short legs have none of their own. */

@@ -235,6 +235,26 @@ test("nobody is sent to the next corner and back to get from a footway to the st
   expect(route.distance).toBeLessThan(165);
 });
 
+test("nobody is sent to the end of a lane and back where the map joins two lanes only there", () => {
+  const find = mapOf(
+    ["footway", 3, 1, [0, 30], [0, 0]],
+    ["lane", 4, 1, [0, 0], [-75, 0]],
+    ["lane", 4, 1, [-75, 0], [0, 0.5], [80, 0.5]],
+  );
+  for (const [from, to] of [
+    [
+      [0, 30],
+      [70, 0],
+    ],
+    [
+      [70, 0],
+      [0, 30],
+    ],
+  ] satisfies [Point, Point][]) {
+    expect(find(from, to).distance).toBeLessThan(105);
+  }
+});
+
 test("along a street one crosses the next one by the marked crossing beside the roadway", () => {
   const route = mapOf(
     ["footway", 3, 1, [90, 6], [24, 6]],

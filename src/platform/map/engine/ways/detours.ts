@@ -5,6 +5,8 @@ import type { Network, Part } from "../network.ts";
 const [least, most, fromKerb] = [50, 400, 10];
 /** Metres from one place where one could step over to the next. */
 const pace = 4;
+/** Metres: lines on the ground that come so near to each other meet, whether or not the map joins them there. */
+const touching = 2;
 const isPlain = ({ line }: Part): boolean => line.level === 0 && ["footway", "street", "lane"].includes(line.kind);
 
 /** Where one steps over, from so many metres along one part to so many along another. */
@@ -12,7 +14,7 @@ type Step = { i: number; metres: number; from: Point; j: number; along: number; 
 
 /**
  * A footway and the street that runs beside it often join only at the next corner: nobody walks there and back again. Who comes along
- * the footway steps over to the street's pavement where they are.
+ * the footway steps over to the street's pavement where they are. Nor does anybody walk to the end of a lane and back along it.
  */
 export function withoutDetours(network: Network, parts: readonly Part[]): Part[] {
   const best = parts
@@ -33,7 +35,7 @@ export function withoutDetours(network: Network, parts: readonly Part[]): Part[]
 
 function stepsFrom(network: Network, parts: readonly Part[], i: number): Step[] {
   const footway = parts[i]!;
-  if (footway.line.kind !== "footway" || !isPlain(footway)) return [];
+  if (!isPlain(footway)) return [];
   const steps: Step[] = [];
   const along = distancesAlong(footway.points);
   for (let metres = 0; metres < along.at(-1)!; metres += pace) {
@@ -46,13 +48,14 @@ function stepsFrom(network: Network, parts: readonly Part[], i: number): Step[] 
       const saved = walked + near.along - near.distance;
       walked += there.at(-1)!;
       const isNear = near.distance < line.width / 2 + fromKerb && near.along < there.at(-1)! - 2;
-      if (line.kind !== "street" || !isNear || saved < least) continue;
+      if (!isNear || saved < least) continue;
       const to = pointAt(points, there, near.along);
       const [ahead, beside] = [
         bearing(from, pointAt(footway.points, along, metres + 10)),
         bearing(to, pointAt(points, there, near.along + 10)),
       ];
-      if (lineDifference(ahead, beside) > 30) continue;
+      const isBeside = footway.line.kind === "footway" && line.kind === "street" && lineDifference(ahead, beside) <= 30;
+      if (near.distance > touching && !isBeside) continue;
       // Nobody steps over another roadway.
       if (network.roadwaysBetween(from, to).some(({ share }) => share < 0.95)) continue;
       steps.push({ i, metres, from, j, along: near.along, to, saved });
