@@ -126,7 +126,14 @@ export class Paths {
   back = ({ line, way }: Path): Path => this.all[line]![way === 0 ? 1 : 0];
 }
 
-type Wish = { readonly side: number; readonly size: number; readonly from: number; readonly until: number };
+type Wish = {
+  readonly side: number;
+  readonly size: number;
+  readonly from: number;
+  readonly until: number;
+  /** They are to cross a street before they turn. */
+  readonly isBehindCrossing: boolean;
+};
 type Choice = ReturnType<Paths["from"]>[number];
 
 const directions: Readonly<Record<string, number>> = {
@@ -230,7 +237,10 @@ export class WalkerByWords {
     const { metres } = this.walk;
     const isLater = text.includes("路口后") || text.includes("过马路后");
     const wish = { side, size: text.includes("前方移动") ? 40 : 90 };
-    this.wish = { ...wish, from: metres + (isLater ? 8 : -1), until: metres + (isLater ? 60 : 22) };
+    this.wish = {
+      ...{ ...wish, from: metres + (isLater ? 8 : -1), until: metres + (isLater ? 60 : 22) },
+      isBehindCrossing: text.includes("过马路后"),
+    };
     this.ahead = undefined;
     const { junction, path } = this;
     if (isLater || this.mode !== "walks" || !junction || metres - junction.at > 12) return;
@@ -261,19 +271,21 @@ export class WalkerByWords {
     return isOnRoad ? choices.filter(({ path }) => path.kind !== "street") : choices;
   }
 
-  /** Along a street behind a crossing, where no footway is mapped. */
+  /** Along a street behind a crossing, where no footway is mapped, or where one ends on the map and people just go on. */
   private pavementBehind(wish: Wish | undefined) {
     const { track, kind } = this.path;
-    if (kind !== "crossing") return undefined;
+    if (kind !== "crossing" && wish) return undefined;
     const heading = track.heading(track.length - 12, track.length) + (wish ? wish.side * wish.size : 0);
-    return this.paths.beside(track.at(track.length), (heading + 360) % 360, 2 * widestPavement, true);
+    const reach = kind === "crossing" ? 2 * widestPavement : widestPavement;
+    return this.paths.beside(track.at(track.length), (heading + 360) % 360, reach, true);
   }
 
   private chooseAtJunction() {
     const { metres } = this.walk;
     const choices = this.choicesAhead();
     const straight = this.straightest(choices);
-    const wish = this.wish && metres >= this.wish.from && metres <= this.wish.until ? this.wish : undefined;
+    const isDue = this.wish && metres >= this.wish.from && metres <= this.wish.until && !this.mustCrossFirst(choices);
+    const wish = isDue ? this.wish : undefined;
     const wished = wish && fitting(choices, wish);
     const mustTurn = !straight || Math.abs(straight.angle) > 45;
     const isExpected = this.ahead && mustTurn && Math.abs(this.ahead.at - metres) < 15;
@@ -294,6 +306,12 @@ export class WalkerByWords {
     this.junction = { at: metres, choices };
     [this.path, this.metres] = [next?.path ?? this.paths.back(this.path), 0];
     this.leaveRoadway();
+  }
+
+  /** Whoever is to turn behind a crossing doesn't do so before it. */
+  private mustCrossFirst(choices: readonly Choice[]) {
+    if (!this.wish?.isBehindCrossing || this.path.kind === "crossing") return false;
+    return choices.some(({ path, angle }) => path.kind === "crossing" && Math.abs(angle) < 45);
   }
 
   /** They hear the cars, and keep to the pavement as soon as there is one. */
