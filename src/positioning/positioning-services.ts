@@ -7,6 +7,7 @@ import { AmapNativeService } from "./amap-native-service.ts";
 import { CompassService, compassVoiceKey } from "./compass-service.ts";
 import { LocationProvider } from "./location-provider.ts";
 import { MotionManager } from "./motion-manager.ts";
+import { SlantSensor } from "./slant-sensor.ts";
 import { StayedHere } from "./stayed-here.ts";
 
 export function registerPositioningServices(registry: ServiceRegistry, { channels, motionSensors }: Platform) {
@@ -19,4 +20,5 @@ export function registerPositioningServices(registry: ServiceRegistry, { channel
     return new CompassService(get(AmapNativeService), get(ConfigManager), () => get(compassVoiceKey));
   });
   one(MotionManager, () => new MotionManager(motionSensors));
+  one(SlantSensor, () => new SlantSensor(motionSensors));
 }

@@ -11,6 +11,9 @@ export const lamp = (label: 0 | 1, size: number, prob = 0.9): TrafficLight => ({
   prob,
 });
 
+/** The slant of a phone that is always held upright. */
+export const heldUpright = { follow: () => ({ degrees: 0, stop: () => {} }) };
+
 /** What a user hears and feels, in words. */
 export function startOutputs() {
   const told: string[] = [];

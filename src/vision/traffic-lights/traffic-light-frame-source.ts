@@ -9,6 +9,10 @@ export type SelectedFrame = {
   readonly id: number;
   /** When it was offered, by `performance.now()`. */
   readonly time: number;
+  readonly width: number;
+  readonly height: number;
+  /** How far the phone's picture stood aslant then, clockwise and in degrees. */
+  readonly slant: number;
   readonly giveBack: () => void;
 };
 
@@ -21,7 +25,7 @@ const longestGate = 500 - selectionTime;
 
 /** Keeps the newest of the chosen frames for whoever is ready to look at it. */
 export class TrafficLightFrameSource {
-  private readonly selector: ImageSelector<number>;
+  private readonly selector: ImageSelector<Pick<SelectedFrame, "time" | "slant">>;
   private pending: SelectedFrame | undefined;
   private wake: (() => void) | undefined;
   private isJudging = false;
@@ -32,8 +36,9 @@ export class TrafficLightFrameSource {
     motion: MotionSource,
     frames: Pick<CameraFrames, "keep">,
     public contentGate: ContentGate,
+    private readonly slant: () => number,
   ) {
-    this.selector = new ImageSelector<number>(motion, frames, {
+    this.selector = new ImageSelector(motion, frames, {
       maxWaitMs: selectionTime,
       frameRate: 12,
       selectFirstImmediately: true,
@@ -49,13 +54,14 @@ export class TrafficLightFrameSource {
   async offer(frame: CameraFrame) {
     if (this.isClosed || this.isJudging) return;
     this.isJudging = true;
-    const selected = await this.selector.offerFrame(frame, performance.now());
+    const selected = await this.selector.offerFrame(frame, { time: performance.now(), slant: this.slant() });
     this.isJudging = false;
     if (!selected) return;
     if (this.isClosed) return selected.giveBack();
     this.lastSelection = performance.now();
     this.pending?.giveBack();
-    this.pending = { id: selected.frame.id, time: selected.extra, giveBack: selected.giveBack };
+    const { id, width, height } = selected.frame;
+    this.pending = { id, width, height, ...selected.extra, giveBack: selected.giveBack };
     this.wake?.();
   }
 

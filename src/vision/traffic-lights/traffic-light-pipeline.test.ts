@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { WatchedPicture } from "./finder/light-watch.ts";
 import type { TrafficLight } from "./finder/traffic-light.ts";
+import { turnBox } from "./finder/upright-picture.ts";
 import { lamp, startOutputs } from "./test-outputs.ts";
 import { TrafficLightPipeline, type PipelineEvent } from "./traffic-light-pipeline.ts";
 
@@ -9,6 +10,7 @@ afterEach(() => void vi.useRealTimers());
 
 type Look = {
   readonly frame: number;
+  readonly slant: number | undefined;
   readonly early: (lights: TrafficLight[]) => void;
 } & PromiseWithResolvers<WatchedPicture>;
 
@@ -30,6 +32,7 @@ function startPipeline({ isGateOn = false } = {}) {
   const looks: Look[] = [];
   const events: PipelineEvent[] = [];
   const taken = { motion: 0, frames: 0 };
+  const held = { degrees: 0 };
   const pipeline = new TrafficLightPipeline(
     {
       ...user.outputs,
@@ -42,8 +45,8 @@ function startPipeline({ isGateOn = false } = {}) {
         },
       },
       finder: {
-        watch: (_, frame, __, early) => {
-          const look = { frame, early, ...Promise.withResolvers<WatchedPicture>() };
+        watch: (_, frame, { slant }, early) => {
+          const look = { frame, slant, early, ...Promise.withResolvers<WatchedPicture>() };
           looks.push(look);
           return look.promise;
         },
@@ -57,6 +60,12 @@ function startPipeline({ isGateOn = false } = {}) {
         },
         stopMotionMonitoring: () => {
           taken.motion--;
+        },
+      },
+      slant: {
+        follow: () => {
+          taken.motion++;
+          return Object.assign(held, { stop: () => taken.motion-- });
         },
       },
     },
@@ -75,7 +84,7 @@ function startPipeline({ isGateOn = false } = {}) {
     looks.at(-1)!.resolve(seen(...lights));
     await vi.advanceTimersByTimeAsync(0);
   };
-  return { user, looks, events, pipeline, film, answer, taken };
+  return { user, looks, events, pipeline, film, answer, taken, held };
 }
 
 test("while a picture is looked at only the newest chosen one waits", async () => {
@@ -85,7 +94,7 @@ test("while a picture is looked at only the newest chosen one waits", async () =
   pipeline.start();
   // The first at once, then one of five.
   await film(11);
-  expect(taken).toEqual({ motion: 1, frames: 2 });
+  expect(taken).toEqual({ motion: 2, frames: 2 });
   await answer(lamp(1, 40));
   expect(user.now.word).toBe("绿灯");
   expect(looks.map(({ frame }) => frame)).toEqual([1, 7]);
@@ -120,6 +129,18 @@ test("a far red lamp that is seen first doesn't interrupt the near green one", a
   await film(6);
   looks[2]!.early([lamp(0, 38)]);
   expect(user.told.slice(1)).toEqual(["红灯"]);
+});
+
+test("a small lamp that turns green while the phone sways is told at once", async () => {
+  const { pipeline, looks, film, answer, user, held } = startPipeline();
+  pipeline.start();
+  await film(1);
+  await answer(lamp(0, 20));
+  held.degrees = 20;
+  await film(12);
+  await answer(turnBox(lamp(1, 20), 20, { width: 1080, height: 1920 }));
+  expect([looks[0]!.slant, looks[1]!.slant]).toEqual([0, 20]);
+  expect(user.told).toEqual(["红灯", "绿灯"]);
 });
 
 test("the end is silent at once, and the picture that is still being looked at tells nothing", async () => {

@@ -2,11 +2,13 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { CameraFrame, CameraFrames } from "../../platform/camera.ts";
 import { Listeners } from "../../platform/listeners.ts";
+import type { FollowedSlant } from "../../positioning/slant-sensor.ts";
 import type { MotionSource } from "../images/image-selector.ts";
 import type { DetectStrategy } from "./finder/detect-strategy.ts";
 import type { WatchedPicture, WatchOrder } from "./finder/light-watch.ts";
 import { smallTargetLine } from "./finder/photo/light-texts.ts";
 import { red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
+import { turnBox } from "./finder/upright-picture.ts";
 import { RateAverage } from "./rate-average.ts";
 import { TrafficLightFrameSource, type ContentGate, type SelectedFrame } from "./traffic-light-frame-source.ts";
 import { longestTrust, readRoad, TrustController, type SignalOutputs } from "./trust-controller.ts";
@@ -30,6 +32,8 @@ export type PipelineServices = SignalOutputs & {
     startMotionMonitoring(user: object): void;
     stopMotionMonitoring(user: object): void;
   };
+  /** Lets a phone that is held aslant see upright lamps. */
+  readonly slant: { follow(): FollowedSlant };
 };
 
 export type TrafficLightPipelineConfig = {
@@ -71,6 +75,7 @@ export class TrafficLightPipeline {
   private readonly cameraFps = new RateAverage();
   private readonly processingFps = new RateAverage();
   private strategy: DetectStrategy;
+  private slant: FollowedSlant | undefined;
   /** On the last whole picture. */
   private lastLights: readonly TrafficLight[] = [];
   private state: "new" | "running" | "over" = "new";
@@ -81,13 +86,19 @@ export class TrafficLightPipeline {
     config: TrafficLightPipelineConfig,
   ) {
     this.strategy = config.strategy;
-    this.source = new TrafficLightFrameSource(services.motion, services.frames, config.contentGate);
+    this.source = new TrafficLightFrameSource(
+      services.motion,
+      services.frames,
+      config.contentGate,
+      () => this.slant?.degrees ?? 0,
+    );
     this.trust = new TrustController(services, () => this.results.tell({ type: "trustExpired" }));
   }
 
   start() {
     if (this.state !== "new") return;
     this.state = "running";
+    this.slant = this.services.slant.follow();
     try {
       this.services.motion.startMotionMonitoring(this);
     } catch (error) {
@@ -104,6 +115,7 @@ export class TrafficLightPipeline {
     if (!wasRunning) return;
     this.trust.dispose();
     this.source.close();
+    this.slant?.stop();
     this.services.finder.endWatch(this.id);
     clearTimeout(this.stall);
     try {
@@ -144,16 +156,20 @@ export class TrafficLightPipeline {
     }
   }
 
-  private async processFrame({ id, time }: SelectedFrame) {
+  private async processFrame({ id, time, slant, ...size }: SelectedFrame) {
     const start = performance.now();
-    const order = { time, strategy: this.strategy };
-    const seen = await this.services.finder.watch(this.id, id, order, (lights) => this.reportPartial(lights, time));
+    const order = { time, strategy: this.strategy, slant };
+    /** A lamp stays in its place for whoever compares pictures, though the phone sways. */
+    const level = (lights: readonly TrafficLight[]) => lights.map((light) => turnBox(light, -slant, size));
+    const seen = await this.services.finder.watch(this.id, id, order, (lights) =>
+      this.reportPartial(level(lights), time),
+    );
     if (!this.isRunning) return;
     const looked = performance.now();
     this.processingFps.count();
     if (looked - time <= longestTrust) this.expectPicture();
     this.lastLights = seen.lights;
-    this.trust.onLights(seen.lights, time);
+    this.trust.onLights(level(seen.lights), time);
     const now = performance.now();
     const { infer, confirm, smooth } = seen.spent;
     const processing = infer + confirm + smooth;

@@ -3,6 +3,7 @@ import { findCandidates } from "./engine/lamp-candidates.ts";
 import { greenness, litDominance } from "./lamp-colour.ts";
 import { cutPicture, type Picture } from "./picture.ts";
 import { green } from "./traffic-light.ts";
+import { isBeyond } from "./upright-picture.ts";
 
 /**
  * Whether something else shines green right beside it, at its own height: an exit's running man has an arrow or a word there, a
@@ -16,9 +17,10 @@ export const isInGreenRow = (picture: Picture, lamp: Box) =>
   isBesideLamp(picture, lamp);
 
 /** What stands beside it may lie outside the picture: an exit's man without his arrow looks like a walkers' lamp. */
-function isAtEdge({ width }: Picture, lamp: Box) {
+function isAtEdge(picture: Picture, lamp: Box) {
   const beside = largestSide(lamp) * 0.6;
-  return lamp.x < beside || lamp.x + lamp.width > width - beside;
+  const middle = lamp.y + lamp.height / 2;
+  return isBeyond(picture, lamp.x - beside, middle) || isBeyond(picture, lamp.x + lamp.width + beside, middle);
 }
 
 /** No walkers' lamp is so many times as wide as it is high. */

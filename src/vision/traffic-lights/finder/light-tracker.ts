@@ -48,6 +48,11 @@ export class LightTracker {
     this.all = [];
   }
 
+  /** The next picture shows everything elsewhere. */
+  move(to: (light: TrafficLight) => TrafficLight) {
+    for (const track of this.all) track.light = to(track.light);
+  }
+
   /** Answers the lights that were seen often enough. */
   updateTracks(update: TrackedPicture): TrafficLight[] {
     const { picture, time, finalLights, rawLights } = update;

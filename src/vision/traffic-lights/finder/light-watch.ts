@@ -6,14 +6,18 @@ import { SmallTargetConfirmer, type SmallTargetReport } from "./small-target-con
 import { SteadyLights, sureRed } from "./steady-lights.ts";
 import { TiledLightDetector, type DetectionPass, type RunDetector } from "./tiled-light-detector.ts";
 import { leastProb, red, type TrafficLight } from "./traffic-light.ts";
+import { turnBox, turnUpright } from "./upright-picture.ts";
 
 export type WatchOrder = {
   /** When the picture was taken, in milliseconds. */
   readonly time: number;
   readonly strategy: DetectStrategy;
+  /** How far upright things stand aslant in the picture, clockwise and in degrees. */
+  readonly slant?: number;
 };
 
 export type WatchedPicture = {
+  /** In pixels of the camera's picture, however that was turned to be searched. */
   readonly lights: readonly TrafficLight[];
   readonly rawCount: number;
   readonly trackCount: number;
@@ -34,6 +38,8 @@ export const leastDoubt = 0.2;
 
 /** Looks at one picture of a crossing after the other, and remembers where the lights were. */
 export class LightWatch {
+  /** All that is remembered lies where it was in the last picture that was searched. */
+  private last: { readonly width: number; readonly height: number; readonly slant: number } | undefined;
   private previousLights: readonly TrafficLight[] = [];
   private readonly detector: TiledLightDetector;
   private readonly confirmer: SmallTargetConfirmer;
@@ -47,18 +53,22 @@ export class LightWatch {
 
   /** What is reported early is sure enough to be told, but hasn't had its second look. */
   async look(
-    picture: Picture,
-    { time, strategy }: WatchOrder,
+    taken: Picture,
+    { time, strategy, slant = 0 }: WatchOrder,
     reportEarly: (lights: readonly TrafficLight[]) => void,
   ): Promise<WatchedPicture> {
-    checkPicture(picture);
+    checkPicture(taken);
     const start = performance.now();
+    const { picture, turned } = turnUpright(taken, slant);
+    const asTaken = (lights: readonly TrafficLight[]) =>
+      turned === 0 ? lights : lights.map((light) => turnBox(light, turned, picture, taken));
+    this.follow(picture, slant - turned);
     this.detector.setStrategy(strategy);
     const pass = await this.detector.detectFrame(picture, time, this.previousLights, (lights) => {
       const sure = lights.filter(
         (light) => light.prob >= (light.label === red ? sureRed : 0.55) && colorEvidence(light, picture).ok,
       );
-      if (sure.length > 0) reportEarly(sure);
+      if (sure.length > 0) reportEarly(asTaken(sure));
     });
     const inferred = performance.now();
     const found = pass.lights.filter(({ prob }) => prob >= leastProb);
@@ -69,15 +79,26 @@ export class LightWatch {
     // A doubt alone isn't followed: lamps elsewhere would be found late.
     this.previousLights = lights.length > 0 ? [...lights, ...doubts] : [];
     return {
-      lights: this.steady.tellable(lights, time, picture, doubts),
+      lights: asTaken(this.steady.tellable(lights, time, picture, doubts)),
       rawCount: found.length,
       trackCount: this.tracker.tracks.length,
       smallTargets,
-      width: picture.width,
-      height: picture.height,
+      width: taken.width,
+      height: taken.height,
       mode: pass.mode,
       debugLines: pass.debugLines,
       spent: { infer: inferred - start, confirm: confirmed - inferred, smooth: performance.now() - confirmed },
     };
+  }
+
+  /** The phone sways, and one picture is turned where the last wasn't: what is known moves along. */
+  private follow({ width, height }: Picture, slant: number) {
+    const { last } = this;
+    this.last = { width, height, slant };
+    if (!last || (last.width === width && last.height === height && last.slant === slant)) return;
+    const move = (light: TrafficLight) => turnBox(light, slant - last.slant, last, this.last);
+    this.previousLights = this.previousLights.map(move);
+    this.tracker.move(move);
+    this.steady.move(move);
   }
 }

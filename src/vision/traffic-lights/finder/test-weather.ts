@@ -1,4 +1,5 @@
 import type { Box } from "./boxes.ts";
+import { turnBox } from "./upright-picture.ts";
 import { colour, disc, type Pen, type Random } from "./test-pen.ts";
 
 const copyOf = ({ canvas }: Pen) => {
@@ -88,13 +89,5 @@ export function tilt(pen: Pen, degrees: number): (box: Box) => Box {
   pen.translate(-width / 2, -height / 2);
   pen.drawImage(straight, 0, 0);
   pen.restore();
-  return (box) => {
-    const x = box.x + (box.width - width) / 2;
-    const y = box.y + (box.height - height) / 2;
-    return {
-      ...box,
-      x: x * Math.cos(turn) - y * Math.sin(turn) + (width - box.width) / 2,
-      y: x * Math.sin(turn) + y * Math.cos(turn) + (height - box.height) / 2,
-    };
-  };
+  return (box) => turnBox(box, degrees, { width, height });
 }

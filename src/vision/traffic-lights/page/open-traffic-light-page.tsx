@@ -1,6 +1,7 @@
 import { DebugService } from "../../../core/debug-service.ts";
 import { AppEventBusService } from "../../../core/events/app-event-bus-service.ts";
 import { MotionManager } from "../../../positioning/motion-manager.ts";
+import { SlantSensor } from "../../../positioning/slant-sensor.ts";
 import { DeviceSpeechSynthesizerManager } from "../../../speech/output/device-speech-synthesizer-manager.ts";
 import { SoundPlayer } from "../../../speech/sounds/sound-player.ts";
 import { VibrateService } from "../../../speech/sounds/vibrate-service.ts";
@@ -18,6 +19,7 @@ export const openSubPage: OpenSubPage = ({ get }) => {
     permissions: get(DevicePermissions),
     finder: new TrafficLightFinder(camera.connectFrames),
     motion: get(MotionManager),
+    slant: get(SlantSensor),
     speech: get(DeviceSpeechSynthesizerManager).createSynthesizer(),
     sounds: get(SoundPlayer),
     vibration: get(VibrateService),

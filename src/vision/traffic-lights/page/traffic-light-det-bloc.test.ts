@@ -6,7 +6,7 @@ import { Listeners } from "../../../platform/listeners.ts";
 import { createTestCamera, TestCameras } from "../../camera/test-cameras.ts";
 import type { WatchedPicture } from "../finder/light-watch.ts";
 import type { TrafficLight } from "../finder/traffic-light.ts";
-import { lamp, startOutputs } from "../test-outputs.ts";
+import { heldUpright, lamp, startOutputs } from "../test-outputs.ts";
 import { TrafficLightDetBloc } from "./traffic-light-det-bloc.ts";
 
 beforeEach(() => {
@@ -83,7 +83,11 @@ async function openCrossing() {
   const shown = new ShownPart(app);
   const events: unknown[] = [];
   const bloc = new TrafficLightDetBloc(
-    { ...user.outputs, camera, finder, motion, events: { publishEvent: async ({ data }) => void events.push(data) } },
+    {
+      ...user.outputs,
+      ...{ camera, finder, motion, slant: heldUpright },
+      events: { publishEvent: async ({ data }) => void events.push(data) },
+    },
     {
       tab: { shown, lock: (source) => void locks.add(source), unlock: (source) => void locks.delete(source) },
       pages: {

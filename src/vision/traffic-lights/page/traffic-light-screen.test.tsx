@@ -9,7 +9,7 @@ import { showPages } from "../../../ui/pages/test-pages.tsx";
 import { TabLink } from "../../../ui/tabs/tab-link.ts";
 import { CameraService } from "../../camera/camera-service.ts";
 import type { ProbedPhoto } from "../finder/traffic-light-finder.worker.ts";
-import { startOutputs } from "../test-outputs.ts";
+import { heldUpright, startOutputs } from "../test-outputs.ts";
 import { TrafficLightScreen } from "./traffic-light-screen.tsx";
 
 async function showCrossing() {
@@ -28,6 +28,7 @@ async function showCrossing() {
     debug,
     permissions: { status: async () => "granted" as const },
     motion: { ...still, startMotionMonitoring: () => {}, stopMotionMonitoring: () => {} },
+    slant: heldUpright,
     events: { publishEvent: async () => {} },
     // Looks for ever.
     finder: {
