@@ -8,14 +8,14 @@ import { ProgressReminders } from "./progress-reminders.ts";
 import { WayEvents } from "./way-events.ts";
 
 /** A walker on a way, and what they are told; `askedAt` holds the places where the map SDK was asked to speak. */
-function walkerOn(steps: readonly Step[], interval = 20) {
+function walkerOn(steps: readonly Step[], interval = 20, walker = { turnedAt: 0, isStanding: false }) {
   const way = analyzeLinks(steps);
   const length = way.subLinks[0]!.distToEnd + way.subLinks[0]!.pathLen;
   const heard: string[] = [];
   const asked: number[] = [];
   let [metres, time] = [0, 0];
   const emit = (command: GuidanceCommand) => void heard.push(describeWayCommand(command));
-  const events = new WayEvents(emit, () => time);
+  const events = new WayEvents(emit, () => time, walker);
   const reminders = new ProgressReminders(events, emit, () => asked.push(metres));
   events.interval = reminders.interval = interval;
   events.follow(way);
@@ -123,6 +123,26 @@ test("several turns missed are one sentence", () => {
   const walker = walkerOn(goldenWay, 500);
   walker.at(20);
   expect(walker.at(250, 60)).toEqual(["multipleEventsMissed"]);
+});
+
+test("who stands has missed nothing, wherever their place wanders, and hears of each turn when they come to it", () => {
+  const points = [
+    [0, 0],
+    [0, 60],
+    [20, 60],
+    [20, 200],
+  ] as const;
+  const steps = points.slice(1).map((to, i) => stepOf([linkOf([points[i]!, to])], "straight"));
+  const standing = { turnedAt: 0, isStanding: true };
+  const walker = walkerOn(steps, 500, standing);
+  walker.at(50);
+  expect([88, 90, 86, 52].flatMap((along) => walker.at(along, 5))).toEqual([]);
+  standing.isStanding = false;
+  expect(walker.walk(53, 85).filter((sentence) => sentence.startsWith("现在"))).toHaveLength(2);
+  // A phone that tells of no pace.
+  const silent = walkerOn(steps, 500, { turnedAt: 0, isStanding: true });
+  silent.at(50);
+  expect(silent.walk(90, 110)).toContain("multipleEventsMissed");
 });
 
 test("a curve that ends in a corner is no way straight on", () => {

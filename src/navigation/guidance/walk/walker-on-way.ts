@@ -126,6 +126,11 @@ export class WalkerOnWay {
     return speed >= walking && bearing !== 0 ? bearing : undefined;
   }
 
+  /** Or their phone tells of no pace. */
+  get isStanding() {
+    return (this.location?.speed ?? 0) < walking;
+  }
+
   get onWay(): PlaceOnWay | undefined {
     const { line, along, aside, location } = this;
     if (!location || this.isLost || line.points.length < 2) return undefined;

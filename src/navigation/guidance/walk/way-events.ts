@@ -21,6 +21,8 @@ const justTurned = 8000;
 const justMissed = 3;
 /** ...unless the position has only jumped: so soon after the last one nobody has walked that far. */
 const jump = { metres: 25, milliseconds: 3000 };
+/** Some phones tell of no pace: who gets on so far along the way, in metres, doesn't stand. */
+const gettingOn = 15;
 
 const isCurve = (piece: SubLink | undefined) => piece?.category === "curve" && isTurn(piece.direction);
 /** Between which metres to a piece's end its words are "now": a crossing is entered before the kerb, a turn at the corner. */
@@ -47,6 +49,8 @@ export class WayEvents {
   private here: WayPosition | undefined;
   private lastPiece: number | undefined;
   private lastTime = -Infinity;
+  /** The metres to the way's end where the place of somebody who stands has wandered to. */
+  private wanderedTo: number | undefined;
   private readonly told = new ToldEvents();
 
   constructor(
@@ -54,7 +58,8 @@ export class WayEvents {
     /** In milliseconds. */
     private readonly now = () => performance.now(),
     /** Where they go and where the phone points, as far as that is known. */
-    private readonly walker: Pick<WalkerOnWay, "turnedAt"> & Partial<Pick<WalkerOnWay, "course" | "heading">> = {
+    private readonly walker: Pick<WalkerOnWay, "turnedAt"> &
+      Partial<Pick<WalkerOnWay, "course" | "heading" | "isStanding">> = {
       turnedAt: 0,
     },
   ) {}
@@ -62,7 +67,7 @@ export class WayEvents {
   /** Another way, or the same one anew: what was told counts no more. */
   follow(way: LinkAnalysis) {
     this.way = way;
-    [this.here, this.lastPiece] = [undefined, undefined];
+    this.here = this.lastPiece = this.wanderedTo = undefined;
     this.told.forgetAll();
   }
 
@@ -80,8 +85,8 @@ export class WayEvents {
     const current = this.currentPiece()!.index;
     const time = this.now();
     const reach = time - this.lastTime <= jump.milliseconds ? jump.metres : justPassed;
-    if (this.lastPiece !== undefined) this.catchUp(subLinks.slice(this.lastPiece, current), reach);
-    [this.lastPiece, this.lastTime] = [current, time];
+    if (this.lastPiece !== undefined && !this.catchUp(subLinks.slice(this.lastPiece, current), reach)) return;
+    [this.lastPiece, this.lastTime, this.wanderedTo] = [current, time, undefined];
     // What lies behind the next place has to wait for it.
     pieces.some((piece) => this.tellCurve(piece) || this.tellEnd(piece) || this.isNextPlace(piece));
     // Positions leap: a bridge may have begun just before this step.
@@ -291,20 +296,31 @@ export class WayEvents {
     );
   }
 
-  /** Pieces that were left since the last position may have had something to tell. */
+  /** Nobody passes several turns while they stand: only their place has wandered, and may come back. */
+  private hasWandered() {
+    const { routeRemain } = this.here!;
+    if (!this.walker.isStanding) return false;
+    this.wanderedTo = Math.max(this.wanderedTo ?? routeRemain, routeRemain);
+    return this.wanderedTo - routeRemain < gettingOn;
+  }
+
+  /** Pieces that were left since the last position may have had something to tell. False if they weren't left after all. */
   private catchUp(left: readonly SubLink[], reach: number) {
     const curves = left.filter((piece) => isCurve(piece) && !this.told.isTold(piece, "curveEntered"));
     const ends = left.filter((piece) => hasEndEvent(piece) && !this.told.isTold(piece, "endEntered"));
-    for (const piece of curves) this.told.tell(piece, "curveEntered");
-    for (const piece of ends) this.told.tell(piece, "endEntered");
     // A crossing beside a turn doesn't make several of it.
     const turns = ends.filter(({ boundary }) => isTurn(boundary));
+    const isSeveral = curves.length + turns.length > 1;
+    if (isSeveral && this.hasWandered()) return false;
+    for (const piece of curves) this.told.tell(piece, "curveEntered");
+    for (const piece of ends) this.told.tell(piece, "endEntered");
     const end = turns[0] ?? (curves.length === 0 ? ends.at(-1) : undefined);
     const curve = curves[0];
-    if (curves.length + turns.length > 1) this.tell(this.renewable({ type: "multipleEventsMissed" }, () => 0));
+    if (isSeveral) this.tell(this.renewable({ type: "multipleEventsMissed" }, () => 0));
     else if (end && this.metresTo(end) >= -reach) this.enterEnd(end, 0);
     else if (curve && this.metresTo(curve) - curve.pathLen >= -reach) this.enterCurve(curve, 0);
     else if (end ?? curve) this.tellPresentInstruction();
+    return true;
   }
 
   /** Onto a bridge, into a tunnel, and out again. */

@@ -272,3 +272,17 @@ test("along a street one crosses the next one by the marked crossing beside the 
   const corners = route.polyline.map((corner) => engine.projection.toPoint(corner)).filter(([, y]) => y < -5);
   for (const [x] of corners) expect(Math.abs(x - 10)).toBeLessThan(3);
 });
+
+test("who turns onto a crossing does so at the kerb, not out on the road where the ways around it would meet", () => {
+  const route = mapOf(
+    ["footway", 3, 1, [0, 90], [0, 0]],
+    ["crossing", 3, 1, [0, 0], [13, -10]],
+    ["crossing", 3, 1, [13, -10], [31, -7]],
+    ["footway", 3, 1, [31, -7], [150, -5]],
+    ["street", 8, 3, [13, 40], [10, -7], [-40, -18]],
+    ["street", 16, 3, [20, 90], [20, -90]],
+  )([0, 90], [150, -5]);
+  const corners = route.polyline.slice(1, -1).map((corner) => engine.projection.toPoint(corner));
+  expect(Math.hypot(...corners[0]!)).toBeLessThan(1);
+  expect(route.steps[0]!.links.map(({ formWay }) => formWay)).not.toContain(2);
+});

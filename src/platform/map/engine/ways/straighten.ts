@@ -17,9 +17,14 @@ export type Vertex = { at: Point; along: number };
 
 /**
  * The way as people would draw it: few long legs whose angles are the turns one really makes. `widthAt` tells how wide the
- * widest street is between two distances along it: from its middle to its pavement nobody turns.
+ * widest street is between two distances along it: from its middle to its pavement nobody turns. Over a road nobody
+ * goes out to where the legs around the crossing would meet: that lies among the cars.
  */
-export function straighten(points: readonly Point[], widthAt: (from: number, to: number) => number): Vertex[] {
+export function straighten(
+  points: readonly Point[],
+  widthAt: (from: number, to: number) => number,
+  isOverRoad: (from: Vertex, to: Vertex) => boolean,
+): Vertex[] {
   const along = distancesAlong(points);
   let way: Vertex[] = simplify(points, rules.wobble).map((i) => ({ at: points[i]!, along: along[i]! }));
   /** How far the mapped points between two vertices lie from a new line between them. */
@@ -58,7 +63,7 @@ export function straighten(points: readonly Point[], widthAt: (from: number, to:
     const corner = meeting(a.at, b.at, c.at, d.at);
     // Between a turn and one back, the short leg is no rounded corner.
     const isRound = angle * turn(bearing(b.at, c.at), bearing(c.at, d.at)) > 0;
-    const isCorner = corner !== undefined && isRound && away(corner, a, d) <= rules.corner;
+    const isCorner = corner !== undefined && isRound && away(corner, a, d) <= rules.corner && !isOverRoad(b, c);
     const choices: { middle: Vertex[]; limit: number }[] = [
       { middle: [], limit: rules.jog },
       { middle: [b], limit: rules.jog },
