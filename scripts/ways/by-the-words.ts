@@ -92,11 +92,11 @@ export class Paths {
    * The nearest way close by that leads where the phone points: from the roadway to its pavement, or to an alley that begins
    * there.
    */
-  beside(at: Point, facing: number, reach = widestPavement, isStreetToo = false) {
+  beside(at: Point, facing: number, reach = widestPavement, isStreetToo = false, except?: Path) {
     let nearest: { readonly path: Path; readonly metres: number; readonly away: number } | undefined;
     for (const path of this.all.flat()) {
       const { track, kind, isForCars } = path;
-      if ((isForCars && !isStreetToo) || !this.walkable.has(path.line) || climbs.has(kind)) continue;
+      if (path === except || (isForCars && !isStreetToo) || !this.walkable.has(path.line) || climbs.has(kind)) continue;
       const { along, distance: away } = track.nearest(at);
       const leads = track.length - along > 5 && Math.abs(turn(track.heading(along, along + 10), facing)) < 40;
       if (leads && away < (nearest?.away ?? reach)) nearest = { path, metres: along, away };
@@ -105,9 +105,9 @@ export class Paths {
   }
 
   /** A footway that leads where the street beside it does: people take it as soon as there is one. */
-  footwayAlong(at: Point, heading: number, reach: number) {
+  footwayAlong(at: Point, heading: number, reach: number, except?: Path) {
     const found = this.all.flat().flatMap((path) => {
-      if (path.kind !== "footway" || !this.walkable.has(path.line)) return [];
+      if (path === except || path.kind !== "footway" || !this.walkable.has(path.line)) return [];
       const { along, distance } = path.track.nearest(at);
       const leads =
         path.track.length - along > 25 && Math.abs(turn(path.track.heading(along, along + 25), heading)) < 20;
@@ -156,6 +156,8 @@ export class WalkerByWords {
   private deafUntil = -1;
   private turnedAt = 0;
   private looksAgain = 0;
+  /** Where they walked last that wasn't a street or a crossing. */
+  private pavement: Path | undefined;
   private wish: Wish | undefined;
   private ahead: { readonly side: number; readonly at: number } | undefined;
   /** So far they look for stairs, a lift or a bridge. */
@@ -182,6 +184,7 @@ export class WalkerByWords {
     if (walk.hasArrived || walk.ways.length === 0) return;
     if (this.mode !== "walks") return this.stand(seconds);
     this.metres += this.pace * seconds;
+    if (this.path.kind === "footway") this.pavement = this.path;
     if (walk.metres <= this.climbUntil) this.lookForStairs();
     if (this.path.kind === "street" && walk.metres > this.looksAgain) this.leaveRoadway();
     if (this.metres >= this.path.track.length) this.chooseAtJunction();
@@ -246,9 +249,11 @@ export class WalkerByWords {
     if (isLater || this.mode !== "walks" || !junction || metres - junction.at > 12) return;
     // The corner lies just behind them, unless the next one fits as well.
     const passed = fitting(junction.choices, wish);
-    if (!passed || passed.path === path) return;
+    if (!passed) return;
     const isNextNear = path.track.length - this.metres < 10 && fitting(this.choicesAhead(), wish);
     if (isNextNear) return;
+    // They have just turned so.
+    if (passed.path === path) return void (this.wish = undefined);
     this.walk.note("[goes back to the corner]");
     [this.path, this.metres, this.wish, this.junction] = [passed.path, 0, undefined, undefined];
   }
@@ -320,7 +325,11 @@ export class WalkerByWords {
     this.looksAgain = walk.metres + 10;
     const [at, heading] = [path.track.at(metres), path.track.heading(metres, metres + 10)];
     if (path.kind !== "street") return;
-    const paved = (path.isForCars && paths.beside(at, heading)) || paths.footwayAlong(at, heading, path.width / 2 + 12);
+    // Who has crossed a street doesn't cross it back to the pavement that they came by.
+    const cameBy = this.pavement && paths.back(this.pavement);
+    const paved =
+      (path.isForCars && paths.beside(at, heading, widestPavement, false, cameBy)) ||
+      paths.footwayAlong(at, heading, path.width / 2 + 12, cameBy);
     if (!paved) return;
     walk.note("[steps onto the pavement]");
     [this.path, this.metres] = [paved.path, paved.metres];
