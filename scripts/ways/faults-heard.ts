@@ -161,7 +161,7 @@ export function faultsHeard(walk: HeardWalk, ground: Ground, { goal, isRaised, t
     const away = distance(arrival.at, end);
     if (away > 30) note("elsewhere", placeOf(arrival), `${Math.round(away)} m away`);
     const after = heard.filter(({ from }) => from > arrival.from);
-    const isWarned = /目的地在.+(对面|侧)$/.test(arrival.text);
+    const isWarned = /目的地(可能)?在.+(对面|侧)$/.test(arrival.text);
     const roads = isWarned ? [] : ground.mainRoadsBetween(arrival.at, goal);
     if (roads.length > 0) note("across", placeOf(arrival), `${roads[0]!.name}, heard: ${texts(after.slice(0, 2))}`);
   }

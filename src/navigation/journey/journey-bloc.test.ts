@@ -198,6 +198,13 @@ test("an arrival is told, whatever comes between, and is the last word of the wa
   expect(spoken().slice(before)).toEqual([]);
 });
 
+test("who has come to a stop hears when it may lie across the road", async () => {
+  const { engine } = await setOut();
+  engine.tell("walkingSegmentArrived", { stationName: "科技园", isAcross: true });
+  await seconds(9);
+  expect(spoken()).toContain("您已到达科技园，车站可能在马路对面");
+});
+
 test("who has to get off hears it as soon as a question has been asked, and before a photo's description goes on", async () => {
   const { engine } = await setOut();
   const getOff = "白石洲到了，请下车";

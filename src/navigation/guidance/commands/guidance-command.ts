@@ -71,7 +71,8 @@ export type GuidanceDetails = {
   readonly facilityEntered: Passage;
   readonly facilityExited: Passage;
   readonly sdkNaviSound: { readonly soundText: string };
-  readonly walkingSegmentArrived: Stop;
+  /** Across the road from it, as it seems. */
+  readonly walkingSegmentArrived: Stop & { readonly isAcross?: boolean };
   /** On which side of the road the goal lies, if that is known. */
   readonly journeyArrived: { readonly stepText?: string | undefined };
   readonly transitPreview: Stop & { readonly dist: number };

@@ -180,7 +180,8 @@ export class JourneySession {
     if (!next) return this.arrive(force ? undefined : walk.sideOfGoal);
     if (next.type === "walking") return this.completeSegment(this.index);
     const stationName = next.transit?.departureStop.name;
-    if (stationName) this.tell({ type: "walkingSegmentArrived", stationName });
+    if (stationName)
+      this.tell({ type: "walkingSegmentArrived", stationName, isAcross: !force && walk.isAcrossFromEnd });
   }
 
   /** The line that was chosen stops at another place: the walk under way leads there, from where the walker is by now. */

@@ -251,6 +251,20 @@ test.each([
   await walk.engine.stopNavigation();
 });
 
+test("who comes to the goal, or to the stop, on the other side of the road hears that it may lie across", async () => {
+  const arrivalOf = async (journey?: Journey) => {
+    const passSecond = () => vi.advanceTimersByTimeAsync(1000);
+    const error = (second: number) => ({ east: 0, north: -Math.min(24, second / 2), accuracy: 8 });
+    const walk = new LedWalk(map, at(-560, -240), at(-300, -232), { passSecond, error });
+    await walk.begin(journey);
+    await walk.pass(1000);
+    await walk.engine.stopNavigation();
+    return walk.told.find(({ command }) => command.type.endsWith("Arrived"))?.command;
+  };
+  expect(await arrivalOf()).toMatchObject({ type: "journeyArrived", stepText: "目的地可能在马路对面" });
+  expect(await arrivalOf(tripOf(ride("12路")))).toMatchObject({ type: "walkingSegmentArrived", isAcross: true });
+});
+
 test("a walk whose way can't be planned in time is led all the same, unless the journey has ended", async () => {
   const silent = { calculateWalkingRoute: () => new Promise(() => {}) };
   const [patient, gone] = [walkTo(), walkTo()];

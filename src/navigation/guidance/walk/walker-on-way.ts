@@ -12,6 +12,11 @@ const atStart = { least: 3, most: 30 };
 const lostAfter = 8000;
 /** In milliseconds: a compass that runs tells several times a second where the phone points. */
 const compassRests = 3000;
+/**
+ * Whoever is so many metres beside the way, and so many times further than their positions err, isn't on the same side of the
+ * street. A place that is hardly beside the way isn't on theirs.
+ */
+const otherSide = { least: 18, errors: 1.5, hardly: 4 };
 /** In degrees: less isn't turning at a corner. */
 const realTurn = 40;
 /** Metres a second: slower, a position's bearing says nothing. */
@@ -69,6 +74,16 @@ export class WalkerOnWay {
     const asideAt = (place: LatLng) => line.nearest(place).aside;
     const aside = track.at ? asideAt(track.at) : 0;
     return { aside, walked: aside - Math.min(aside, ...track.cameBy.map(asideAt)), isOnOtherSide };
+  }
+
+  /** Whether the street seems to lie between them and a place at the way's end. */
+  isAcrossFrom(place: LatLng) {
+    const { line, location, track } = this;
+    if (!location || !track.at || line.points.length < 2) return false;
+    const beside = line.besideEnd(track.at);
+    const aside = Math.min(Math.abs(beside), this.astray.aside);
+    const isFar = aside >= Math.max(otherSide.least, otherSide.errors * location.accuracy);
+    return isFar && line.besideEnd(place) * Math.sign(beside) < otherSide.hardly;
   }
 
   turnTo(heading: number) {

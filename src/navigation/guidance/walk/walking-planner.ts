@@ -191,10 +191,17 @@ export class WalkingPlanner implements SegmentPlanner {
     if (type === "calibrationHint") this.calibration.sentenceEnded();
   }
 
-  /** What the map SDK says of the road between the way's end and the goal: where one stands at the end, nobody knows. */
+  /** What the map SDK says of the road between the way's end and the goal, or what the walk itself shows. */
   get sideOfGoal() {
     const text = this.segment?.steps.at(-1)?.assistantAction;
-    return text?.startsWith("目的地在") ? text : undefined;
+    if (text?.startsWith("目的地在")) return text;
+    return this.isAcrossFromEnd ? "目的地可能在马路对面" : undefined;
+  }
+
+  /** Who has missed the last crossing walks beside the way to its end: positions only make that likely. */
+  get isAcrossFromEnd() {
+    const end = this.segment?.end;
+    return end !== undefined && this.walker.isAcrossFrom(end);
   }
 
   presentInstruction(): GuidanceCommand | undefined {

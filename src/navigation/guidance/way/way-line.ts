@@ -6,6 +6,8 @@ import { turnAngle } from "./turn-direction.ts";
 const cornerReach = 8;
 /** And those that show where a way really leads. */
 const wideReach = 30;
+/** So many metres show where it leads at its end. */
+const lastLeg = 20;
 
 const metresPerDegree = 111_195;
 
@@ -47,6 +49,13 @@ export class WayLine {
       if (aside < nearest.aside) nearest = { along, aside };
     });
     return nearest;
+  }
+
+  /** Metres from a place to the line in which the way ends, to the right of it. */
+  besideEnd(at: LatLng) {
+    const end = this.pointAt(this.length);
+    const course = bearingTo(this.pointAt(this.length - lastLeg), end);
+    return distanceTo(end, at) * Math.sin(((bearingTo(end, at) - course) * Math.PI) / 180);
   }
 
   /** Where one sets out from a place: the first leg that is long enough to notice. */

@@ -77,8 +77,10 @@ export function wordingOf(command: GuidanceCommand, place: PlaceOnJourney): Word
       const text = `您已到达目的地，${goal}${command.stepText ? `，${command.stepText}` : ""}`;
       return as("arrival", "nav_arrival", "critical", text, arrival(`已到达目的地\n${goal}`));
     }
-    case "walkingSegmentArrived":
-      return as("arrival", "nav_arrival", "critical", `您已到达${command.stationName}`, arrival());
+    case "walkingSegmentArrived": {
+      const text = `您已到达${command.stationName}${command.isAcross ? "，车站可能在马路对面" : ""}`;
+      return as("arrival", "nav_arrival", "critical", text, arrival());
+    }
     case "rideNoticed": {
       const ride = journey.path.segments[index]?.transit;
       return as("ride", "nav_instruction", "high", ride ? rideSummary(ride) : "");
