@@ -36,8 +36,11 @@ const waysOut = Object.entries(leavings).flatMap(([how, leaving]) =>
 );
 
 test.each(waysOut)("$name: silence until the user is back", async ({ begin, leave }) => {
-  const { bloc, locks, phone, shown, spoken } = page;
+  const { bloc, locks, phone, shown } = page;
   await begin(page);
+  // A slow phone has asked them to wait by now.
+  const before = page.spoken().length;
+  const spoken = () => page.spoken().slice(before);
   expect(locks.size).toBe(1);
   leave(page);
   expect(bloc.state).toMatchObject({ type: "Idle", isPageVisible: false });
