@@ -10,7 +10,7 @@ test("photos that an earlier version has left with the page come along to where 
   const page = await PrivateFiles.open(`test-${crypto.randomUUID()}`);
   const photo = `${page.documentsDirectory}/users/甲/photo.jpg`;
   await page.write(photo, new Uint8Array([1, 2, 3]));
-  await page.write(`${page.temporaryDirectory}/shared.jpg`, "for now");
+  await page.write(`${page.temporaryDirectory}/shared.jpg`, "a photo");
 
   const { port1, port2 } = new MessageChannel();
   const kept = new Map<string, number[]>();
