@@ -1,4 +1,5 @@
-import type { Box } from "../boxes.ts";
+import { clamp } from "../../../../platform/numbers/clamp.ts";
+import { largestSide, type Box } from "../boxes.ts";
 import type { Picture } from "../picture.ts";
 
 /** From the middle, in halves of the box. */
@@ -23,7 +24,9 @@ const round = Array.from({ length: 8 }, (_, part): Place => {
 });
 
 /** Whether something green is a pharmacy's cross or a device's ring. Before a dark board both look much like a lamp in its housing. */
-export function isGreenSign({ rgba, width, height }: Picture, box: Box) {
+export function isGreenSign(picture: Picture, box: Box) {
+  const { rgba, width, height } = picture;
+  if (isSmallRing(picture, box)) return true;
   if (
     Math.min(box.width, box.height) < 10 ||
     Math.max(box.width, box.height) > Math.min(box.width, box.height) * 1.35
@@ -58,4 +61,29 @@ export function isGreenSign({ rgba, width, height }: Picture, box: Box) {
   return (
     Math.min(...line.map(({ green }) => green)) > 40 && middle.light < Math.min(...line.map(({ light }) => light)) * 0.7
   );
+}
+
+/** In pixels: a larger ring's box fits it. */
+const smallRing = 20;
+/** So many of eight places on a ring are clearly brighter than its middle, though a hand's movement smears the others. */
+const leastPartsOfRing = 6;
+
+/** Of a far ring only the brightest parts are boxed, so that it may reach beyond its box. */
+function isSmallRing({ rgba, width, height }: Picture, box: Box) {
+  const side = largestSide(box);
+  if (side < 8 || side > smallRing) return false;
+  const look = (right: number, down: number) => {
+    const x = clamp(Math.round(box.x + (box.width - 1) / 2 + right), 0, width - 1);
+    const y = clamp(Math.round(box.y + (box.height - 1) / 2 + down), 0, height - 1);
+    const at = (y * width + x) * 4;
+    return { green: rgba[at + 1]! - rgba[at]!, light: rgba[at + 1]! };
+  };
+  const middle = (look(0, 0).light + look(1, 0).light + look(0, 1).light + look(1, 1).light) / 4;
+  for (let radius = 3; radius <= side * 0.7; radius++) {
+    const line = round.map(([right, down]) => look((right / 0.8) * radius, (down / 0.8) * radius));
+    // A pole before a lamp darkens its middle too, but also two places around it.
+    const isWhole = line.every(({ green }) => green > 20);
+    if (isWhole && line.filter(({ light }) => middle < light * 0.75).length >= leastPartsOfRing) return true;
+  }
+  return false;
 }
