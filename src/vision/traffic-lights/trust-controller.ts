@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import { speechUtterance, type SpeechUtterance } from "../../speech/output/speech-utterance.ts";
-import { distanceOfCentres, largestSide } from "./finder/boxes.ts";
+import { apparentSize, distanceOfCentres, largestSide } from "./finder/boxes.ts";
 import { green, red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
 
 /** What the signal is told with. */
@@ -42,10 +42,7 @@ export const signalUtterance = (text: string) =>
 const surelyNearer = 3;
 /** Once it was in doubt it must be clearer: the sizes change a little with each picture. */
 const surelyNearerAfterDoubt = 4;
-/** A box is that many pixels too small or too large, which says all of a far lamp's size. */
-const boxError = 3;
 const inDoubt = "红灯，也有绿灯";
-const sizeOf = ({ width, height }: TrafficLight) => (width + boxError) * (height + boxError);
 
 /** A signal's green shines so many lamp sizes from its red at most, the hand's movement included. */
 const headReach = 4;
@@ -56,12 +53,14 @@ export type RoadReading = { readonly signal: LightLabel; readonly text: string }
 
 /** What lamps tell somebody at the kerb. Where both colours are in view and either may be the nearer, red counts. */
 export function readRoad(lights: readonly TrafficLight[], wasInDoubt = false): RoadReading | undefined {
-  const [nearest, next] = lights.toSorted((a, b) => sizeOf(b) - sizeOf(a));
+  const [nearest, next] = lights.toSorted((a, b) => apparentSize(b) - apparentSize(a));
   if (!nearest) return undefined;
   const { name } = signals[nearest.label];
   if (!next) return { signal: nearest.label, text: name };
   const ratio = wasInDoubt ? surelyNearerAfterDoubt : surelyNearer;
-  const isInDoubt = lights.some((light) => light.label !== nearest.label && sizeOf(light) * ratio > sizeOf(nearest));
+  const isInDoubt = lights.some(
+    (light) => light.label !== nearest.label && apparentSize(light) * ratio > apparentSize(nearest),
+  );
   if (isInDoubt) return { signal: red, text: inDoubt };
   return { signal: nearest.label, text: `${name}近 ${signals[next.label].name}远` };
 }

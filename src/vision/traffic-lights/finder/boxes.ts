@@ -1,6 +1,10 @@
 export type Box = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
 
 export const areaOf = ({ width, height }: Box) => width * height;
+/** A box is that many pixels too small or too large, which says all of a far lamp's size. */
+const boxError = 3;
+/** Of two lamps the nearer one has the larger of these. */
+export const apparentSize = ({ width, height }: Box) => (width + boxError) * (height + boxError);
 export const largestSide = ({ width, height }: Box) => Math.max(width, height);
 
 export function shift<T extends Box>(box: T, { x, y }: { readonly x: number; readonly y: number }): T {

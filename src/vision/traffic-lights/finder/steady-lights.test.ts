@@ -53,6 +53,24 @@ test("green is held back while something may be a red lamp, unless it was red it
   expect(look(turned, 250, true)).toBe(1);
 });
 
+test("what may be a red lamp far away doesn't hold a near green one back", () => {
+  const greens = new SteadyLights();
+  const far = { ...light(red, 900, 300, 0.3), width: 6, height: 6 };
+  expect([0, 250].map((time) => greens.tellable([light(green, 300)], time, picture, [far]).length)).toEqual([0, 1]);
+});
+
+test.each([
+  ["a man with his seconds", 0.95, 1],
+  ["a shop's two letters", 0.85, 0],
+])("of green things that are twice as high as wide only a sure one is told: %s", (_, prob, expected) => {
+  const greens = new SteadyLights();
+  const tall = { ...light(green, 300, 500, prob), height: 62 };
+  expect([0, 250].map((time) => greens.tellable([tall], time, picture).length)).toEqual([0, expected]);
+  const signal = new SteadyLights();
+  signal.tellable([light(red, 300, 470)], 0, picture);
+  expect(signal.tellable([tall], 250, picture)).toHaveLength(1);
+});
+
 test("a car's green that comes on beside a walker's red, which one look hardly sees, isn't the walker's", () => {
   const greens = new SteadyLights();
   const look = (time: number, ...doubts: TrafficLight[]) =>
