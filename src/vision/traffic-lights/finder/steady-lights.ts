@@ -22,10 +22,10 @@ const remembered = 3;
 /** In milliseconds. */
 const longest = 2500;
 /**
- * How likely the two sightings must be together: a faint one needs a sure one beside it. A gate's green lamp in the rain reaches 1.32
- * again and again, a lane's arrow 1.39. Where a red lamp was, there is a signal.
+ * How likely the two sightings must be together: a faint one needs a sure one beside it. A lane's arrow in the rain reaches 1.39, a
+ * gate's green lamp 1.47. Where a red lamp was, there is a signal.
  */
-const leastSum = { red: 1.2, green: 1.45, greenAfterRed: 1.36, tallGreen: 1.85 } as const;
+const leastSum = { red: 1.2, green: 1.5, greenAfterRed: 1.36, tallGreen: 1.85 } as const;
 /**
  * A shop's two letters, one above the other, look like a man with his seconds and reach 1.74: what is so many times as high as it is
  * wide must be surer.
