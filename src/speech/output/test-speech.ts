@@ -5,15 +5,16 @@ import { SystemEventManager } from "../../core/events/system-event-manager.ts";
 import { PreferenceStore } from "../../core/storage/preference-store.ts";
 import type { MethodChannels } from "../../platform/channels.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import type { Preferences } from "../../platform/stores/preferences.ts";
 import { AudioSessionCoordinator } from "../input/audio-session-coordinator.ts";
 import { DeviceSpeechSynthesizerManager } from "./device-speech-synthesizer-manager.ts";
 import { InstalledEngines, TtsEngineChannel } from "./voices/installed-engines.ts";
 
-/** Speech output on a simulated phone, with all that it listens to. */
-export async function createTestSpeech(voice: Partial<VoiceConfig> = {}) {
+/** Speech output on a simulated phone, with all that it listens to. `preferences` take the place of the phone's. */
+export async function createTestSpeech(voice: Partial<VoiceConfig> = {}, preferences?: Preferences) {
   const phone = await createTestPhone();
   const { platform } = phone;
-  const config = new ConfigManager(new PreferenceStore(() => platform.openPreferences()), () => ({
+  const config = new ConfigManager(new PreferenceStore(async () => preferences ?? platform.openPreferences()), () => ({
     currentState: undefined,
     onAuthState: () => () => {},
   }));

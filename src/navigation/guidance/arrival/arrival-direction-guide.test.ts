@@ -7,7 +7,8 @@ import { normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import { place, type Metres } from "../way/test-way.ts";
 import { ArrivalDirectionGuide, type ArrivalSenses } from "./arrival-direction-guide.ts";
 
-beforeEach(() => void vi.useFakeTimers());
+// How positions drift depends on the time of day.
+beforeEach(() => void vi.useFakeTimers({ now: 0 }));
 afterEach(() => void vi.useRealTimers());
 
 /** A guide whose sentences take four seconds, and somebody to guide. */

@@ -9,6 +9,7 @@ import { DeviceSpeechVoiceManager } from "./device-speech-voice-manager.ts";
 import { InstalledEngines, TtsEngineChannel } from "./installed-engines.ts";
 import { VoiceSettingsBloc } from "./voice-settings-bloc.ts";
 import { randomFrom } from "../../../platform/numbers/test-random.ts";
+import { KeptPreferences } from "../../../platform/stores/kept-preferences.ts";
 import { pause } from "../../../platform/waiting/pause.ts";
 
 afterEach(() => void vi.useRealTimers());
@@ -87,9 +88,13 @@ test.each([42, 57])(
   async (seed) => {
     const random = randomFrom(seed);
     const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)]!;
-    const { config, channels, coordinator } = await createTestSpeech();
+    // The disk takes its time, too, by the same clock as all else.
+    let isSlow = false;
+    const disk = new KeptPreferences([], async () => (isSlow ? pause(random() * 300) : undefined));
+    const { config, channels, coordinator } = await createTestSpeech({}, disk);
     const phone = installEngines(channels, random);
     vi.useFakeTimers();
+    isSlow = true;
     const wait = (choices: readonly number[]) => vi.advanceTimersByTimeAsync(pick(choices));
 
     const startApp = () => {
@@ -103,7 +108,11 @@ test.each([42, 57])(
       const engines = new InstalledEngines(new TtsEngineChannel(own));
       const manager = new DeviceSpeechSynthesizerManager(own, engines, config, coordinator, new AppEventBusService());
       const voiceManager = new DeviceSpeechVoiceManager(own, engines, manager);
-      return { manager, voiceManager, kill: () => void (isAlive = false) };
+      // What has ended saves nothing more.
+      const ownConfig = Object.create(config) as typeof config;
+      ownConfig.updateConfigDomain = (...change) =>
+        isAlive ? config.updateConfigDomain(...change) : new Promise<never>(() => {});
+      return { manager, voiceManager, config: ownConfig, kill: () => void (isAlive = false) };
     };
     let app = startApp();
     const outcomes = new Set<string>();
@@ -113,7 +122,7 @@ test.each([42, 57])(
       const page = new ShownPart();
       page.set(true);
       const announcer = { announce: (text: string) => void outcomes.add(text) };
-      const bloc = new VoiceSettingsBloc({ voiceManager: app.voiceManager, announcer, shown: page, config });
+      const bloc = new VoiceSettingsBloc({ ...app, announcer, shown: page });
       bloc.open();
       for (let step = 0; step < 1 + random() * 4; step++) {
         await wait([0, 50, 400, 2000, 9000]);
@@ -126,6 +135,7 @@ test.each([42, 57])(
       await wait([0, 100]);
       if (random() < 0.3) {
         app.kill();
+        await vi.advanceTimersByTimeAsync(1000); // what was on its way to the disk gets there
         app = startApp();
       }
       bloc.close();
@@ -134,8 +144,7 @@ test.each([42, 57])(
       phone.heard.length = 0;
       const ended = vi.fn<(interrupted: boolean) => void>();
       app.manager.createSynthesizer().enqueuePlayItem(speechUtterance("现在左转"), ended);
-      // Until the disk has the choice, which no clock of ours can hasten, and the sentence has ended.
-      while (ended.mock.calls.length === 0) await vi.advanceTimersByTimeAsync(20_000);
+      await vi.advanceTimersByTimeAsync(20_000);
       const { engine = "own", name } = config.getConfigDomain("voice");
       outcomes.add(`${engine} ${name}`);
       expect(ended.mock.calls[0], `round ${round}: ${engine} ${name}`).toEqual([false, "heard"]);
