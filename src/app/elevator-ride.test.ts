@@ -222,6 +222,7 @@ test("the position changes the lift only after a return, says so, and never duri
   await until(() => !bloc.state.isTracking);
   await comeBack();
   await until(() => bloc.state.building?.name === "星光大厦");
+  await pass(1);
   expect(announced).toEqual(["电梯已换成星光大厦"]);
 });
 
