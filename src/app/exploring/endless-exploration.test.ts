@@ -23,6 +23,8 @@ test("a question is answered again and again, with what is new, until a tap", as
   await app.get(PreferenceStore).set("photo_usage_count", 9);
   await auto.ask("前面有什么");
   await until(() => spoken().includes("右边有一扇门。"));
+  // The last sentence lasts until the use has been counted, which a busy phone takes a while for.
+  phone.speechSpeed = 0.2;
   auto.tap();
   await auto.reached("Idle");
   await until(() => spoken().includes("探索已结束"));
