@@ -273,6 +273,17 @@ test("along a street one crosses the next one by the marked crossing beside the 
   for (const [x] of corners) expect(Math.abs(x - 10)).toBeLessThan(3);
 });
 
+test("who comes to a wide corner isn't led back towards the street before they turn away from it", () => {
+  const route = mapOf(
+    ["footway", 3, 1, [-25, -120], [-25, 0]],
+    ["crossing", 3, 1, [-25, 0], [0, 0]],
+    ["street", 16, 1, [0, 0], [0, 40]],
+    ["street", 16, 1, [0, 40], [-150, 40]],
+  )([-25, -120], [-140, 40]);
+  expect(read(route)).toEqual(["左转", "到达目的地"]);
+  for (const corner of route.polyline) expect(engine.projection.toPoint(corner)[0]).toBeLessThan(-24);
+});
+
 test("who turns onto a crossing does so at the kerb, not out on the road where the ways around it would meet", () => {
   const route = mapOf(
     ["footway", 3, 1, [0, 90], [0, 0]],

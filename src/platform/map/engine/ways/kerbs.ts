@@ -100,10 +100,12 @@ function besideNextStreets(network: Network, parts: readonly Part[]): Part[] {
       continue;
     }
     const after = rest.slice(leaves.parts - 1);
-    const beyond =
-      leaves.metres < rules.besideStreet
-        ? fromKerb(leaves.exit, Math.sign(aside) * Math.min(Math.abs(aside), part.line.width / 2), after)
-        : undefined;
+    const toKerb = Math.sign(aside) * Math.min(Math.abs(aside), part.line.width / 2);
+    // At a wide corner one walks further out than the street's kerb, and isn't led back to it before one turns away.
+    const isWide = Math.abs(aside - toKerb) > rules.jog;
+    const further = isWide ? fromKerb(leaves.exit, aside, after) : undefined;
+    const turnsOff = further?.length ? further : fromKerb(leaves.exit, toKerb, after);
+    const beyond = leaves.metres < rules.besideStreet ? turnsOff : undefined;
     if (beyond) {
       const street = pointsOf([part, ...rest.slice(0, leaves.parts - 1)]).slice(1, -1);
       const end = beyond[0]?.points[0] ?? beside(leaves.exit.at);
