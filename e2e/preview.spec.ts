@@ -44,8 +44,7 @@ test("another line is read about on each page, and comes along on every way back
 
   await page.getByRole("button", { name: "途经站点" }).click();
   await expect(page.getByRole("listitem")).toHaveText([/上车站/, "兰舟望澜大道口兰舟望澜大道口", /./, /下车站/]);
-  await line.focus();
-  await page.keyboard.press("ArrowUp");
+  await line.press("ArrowUp"); // at once: a page that has just come leads the focus to its title
   await expect(line).toHaveAttribute("aria-valuetext", "搭乘305路公交车");
   await page.evaluate(() => window.phone!.pressBack());
   await expect(page.getByRole("heading", { name: "途经站点" })).toHaveCount(0);
