@@ -37,13 +37,14 @@ function stepsFrom(network: Network, parts: readonly Part[], i: number): Step[] 
   const footway = parts[i]!;
   if (!isPlain(footway)) return [];
   const steps: Step[] = [];
-  const along = distancesAlong(footway.points);
+  const lengths = parts.map(({ points }) => distancesAlong(points));
+  const along = lengths[i]!;
   for (let metres = 0; metres < along.at(-1)!; metres += pace) {
     const from = pointAt(footway.points, along, metres);
     let walked = along.at(-1)! - metres;
     for (let j = i + 1; j < parts.length && isPlain(parts[j]!) && walked < most; j++) {
       const { line, points } = parts[j]!;
-      const there = distancesAlong(points);
+      const there = lengths[j]!;
       const near = nearestOnLine(from, points, there);
       const saved = walked + near.along - near.distance;
       walked += there.at(-1)!;
