@@ -79,7 +79,7 @@ export default defineConfig({
       {
         test: {
           name: "cloud",
-          // They take seconds, and the browsers minutes, which can't begin soon enough.
+          // Where all are run at once these come last: they take seconds, and the browsers minutes.
           sequence: { groupOrder: 1 },
           include: ["{cloud,scripts}/**/*.test.ts"],
           testTimeout: patience,
