@@ -7,7 +7,6 @@ import type { JourneyPageServices } from "../navigation/journey/journey-page.tsx
 import { WalkingGuide } from "../navigation/journey/walking/walking-guide.ts";
 import { openJourneys } from "../navigation/open-journeys.tsx";
 import { SteadyTimers } from "../platform/workers/steady-timers.ts";
-import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { CompassService } from "../positioning/compass-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
 import { startTestApp, until } from "./test-app.ts";
@@ -31,12 +30,12 @@ async function setOut() {
   const { latitude, longitude } = phone.walker.position;
   const destination = { latitude: latitude + 0.001, longitude };
   const origin = { latitude, longitude };
-  const [route] = await get(AmapNativeService).calculateWalkingRoutes({ origin, destination, destinationName: "东门" });
+  const route = await app.findWay({ origin, destination, destinationName: "东门" });
   await get(LocationProvider).enableBackgroundLocation();
   const page = new ShownPart();
   page.set(true);
   const engine = services.createEngine();
-  const bloc = new JourneyBloc(engine, journeyFromRouteInfo(route!), services, page);
+  const bloc = new JourneyBloc(engine, journeyFromRouteInfo(route), services, page);
   const settings = services.config.getConfigDomain("navigation");
   const guide = new WalkingGuide(phone.platform, engine, bloc, settings, services.later);
   bloc.open();

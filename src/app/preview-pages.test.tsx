@@ -5,7 +5,6 @@ import { previewPages } from "../navigation/open-preview.tsx";
 import { routePreviewRoute, segmentMapRoute } from "../navigation/preview/preview-route.ts";
 import { pageRoute } from "../core/page-route.ts";
 import { pause } from "../platform/waiting/pause.ts";
-import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
 import { showPages } from "../ui/pages/test-pages.tsx";
 import { startTestApp, until } from "./test-app.ts";
@@ -13,11 +12,11 @@ import { startTestApp, until } from "./test-app.ts";
 const overviewRoute = pageRoute("/overview");
 
 async function showPreviews() {
-  const { phone, get, registry, spoken } = await startTestApp();
+  const { phone, get, registry, spoken, findWay } = await startTestApp();
   const { latitude, longitude } = phone.walker.position;
   const ends = { origin: { latitude, longitude }, destination: { latitude: latitude + 0.003, longitude } };
-  const [route] = await get(AmapNativeService).calculateWalkingRoutes({ ...ends, destinationName: "东门" });
-  const journey = journeyFromRouteInfo(route!);
+  const route = await findWay({ ...ends, destinationName: "东门" });
+  const journey = journeyFromRouteInfo(route);
   const listeners = new Set<unknown>();
   const listen = (hear: unknown) => {
     listeners.add(hear);
@@ -38,7 +37,7 @@ async function showPreviews() {
   const { pages } = await showPages({ "/": () => null, ...table, [overviewRoute.name]: Overview }, { phone });
   const segment = journey.path.segments[0]!;
   const opened = [
-    () => pages.open(routePreviewRoute, { route: route!, journey }),
+    () => pages.open(routePreviewRoute, { route, journey }),
     () => pages.open(segmentMapRoute, { segment, startsAtOrigin: true, fromName: "" }),
     () => pages.open(overviewRoute),
   ] as const;
@@ -47,15 +46,13 @@ async function showPreviews() {
 
 test("pages that are opened and left, at whatever moment, leave no map, no listener and no failed call behind", async () => {
   const { phone, pages, listeners, opened } = await showPreviews();
-  let maps = 0;
   for (let i = 0; i < 24; i++) {
     void opened[i % 3]!();
-    await pause((i * 97) % 900);
-    maps += phone.maps.ids.length;
+    // At whatever moment, and at times with a map for certain.
+    await (i % 4 === 3 ? until(() => phone.maps.ids.length > 0) : pause((i * 97) % 900));
     pages.popToFirst();
     await until(() => pages.entries.length === 1);
   }
-  expect(maps).toBeGreaterThan(4);
   void opened[2]();
   await until(() => listeners.size === 2);
   pages.popToFirst();

@@ -245,7 +245,7 @@ export class RecordingManager {
         await this.abandonVadRecording();
         return undefined;
       }
-      const path = await vadRecording.finish();
+      const path = await vadRecording.finish(isWanted);
       print("RecordingManager: VAD 录音结束，标记需要重新配置音频会话");
       return path;
     } catch (error) {

@@ -19,7 +19,6 @@ import { InTurn } from "../../waiting/in-turn.ts";
 /** No browser tells the lens's opening: most phones' main cameras have about this one. */
 const usualAperture = 1.8;
 const nanosecondsPerTimeUnit = 100_000;
-const firstPictureLimit = 8000;
 const photoLimit = 6000;
 const settingLimit = 3000;
 
@@ -27,6 +26,8 @@ const within = ({ min, max }: CameraRange, value: number) => clamp(value, min, m
 
 /** One camera's track, with its settings as constraints. */
 export class BrowserCamera implements OpenCamera, NativeCamera {
+  /** A camera that has shown nothing for so long won't. */
+  static firstPictureLimit = 8000;
   readonly deviceOrientation = "portraitUp";
   readonly native = this;
   readonly track: MediaStreamVideoTrack;
@@ -39,7 +40,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
 
   static async open(stream: MediaStream, aperture: number | undefined, closed: () => void) {
     try {
-      const size = await withTimeLimit(shownSize(stream), firstPictureLimit, "The camera");
+      const size = await withTimeLimit(shownSize(stream), this.firstPictureLimit, "The camera");
       return new BrowserCamera(stream, closed, size, aperture);
     } catch (error) {
       stopTracks(stream);

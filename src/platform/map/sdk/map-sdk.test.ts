@@ -82,6 +82,15 @@ test("positions come at once and each second with their address, headings ten ti
   expect(events).toHaveLength(count);
 });
 
+test("whoever gives up waiting for a large map doesn't end its loading", async () => {
+  const { call, end } = mapWorker("/map/town.json", 30);
+  onTestFinished(end);
+  await expect(call.search("便利店")).rejects.toThrow("within 30 ms");
+  await expect
+    .poll(() => call.search("便利店").catch(String))
+    .toContainEqual(expect.objectContaining({ type: "060200" }));
+});
+
 test("a position doesn't wait for a map that can't be loaded", async () => {
   const { call, events } = start("/map/none.json");
   await call("startLocation");

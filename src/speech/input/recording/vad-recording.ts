@@ -56,6 +56,7 @@ export class VadRecording {
   private streamRecorder: StreamRecorder | undefined;
   private readonly streamEnd = Promise.withResolvers<void>();
   private isStopping = false;
+  private isWanted = () => true;
   /** Frames are worked off one behind the other. */
   private readonly frames = new InTurn();
   private isSpeechDetected = false;
@@ -102,10 +103,12 @@ export class VadRecording {
     });
   }
 
-  /** Tells of the last utterance, and gives the whole recording as an AAC file. */
-  async finish(): Promise<string> {
+  /** Tells of the last utterance, and gives the whole recording as an AAC file. What nobody wants any more isn't judged. */
+  async finish(isWanted: () => boolean): Promise<string> {
+    this.isWanted = isWanted;
     await this.releaseStreamRecorder();
-    await this.lastFrames();
+    // However long a busy phone takes: what it hasn't judged yet would be missing. A detector that is stuck fails by itself.
+    await this.frames.do(() => {});
     await this.flushDetector();
     await this.closePcmSink();
     await this.releaseDetector();
@@ -141,7 +144,7 @@ export class VadRecording {
 
   private async processVadFrame(bytes: Uint8Array<ArrayBuffer>) {
     const detector = await this.detector;
-    if (!detector || !this.pcmSink) return;
+    if (!detector || !this.pcmSink || !this.isWanted()) return;
     await this.pcmSink.write(bytes);
     this.bytesWritten += bytes.length;
     if (bytes.length < 2) return;
