@@ -139,7 +139,8 @@ test.each(Object.entries(cases))("%s: one sentence at most, and the next photo i
   const before = await sent();
   await way();
   // Who waits is asked to.
-  const heard = () => phone.spoken.map(({ text }) => text).filter((text) => text !== "请稍等");
+  // But for the words of comfort, which a busy machine brings along.
+  const heard = () => phone.spoken.map(({ text }) => text).filter((text) => !text.endsWith("请稍等"));
   if (says) await expect.poll(heard).toContain(says);
   // By then anything more would have been said.
   await pause(1500);

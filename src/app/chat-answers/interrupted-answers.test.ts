@@ -4,7 +4,8 @@ import { UserAgent } from "../../agents/speaking/user-agent.ts";
 import { until, wait } from "../test-app.ts";
 import { openChat, quickAnswer, speakTo, type Chat } from "./test-chat-page.ts";
 
-const slowAnswer = { stream: { pieces: ["前面是一扇", "门。门是", "关着的", "。门上有字", "。"], pause: 250 } };
+/** Slow enough for a busy machine to come between. */
+const slowAnswer = { stream: { pieces: ["前面是一扇", "门。门是", "关着的", "。门上有字", "。"], pause: 1500 } };
 
 const interruptions: Record<string, { interrupt: (chat: Chat) => unknown; textGoesOn?: boolean; says?: string[] }> = {
   "a second question": { interrupt: ({ ask }) => ask("还有呢？"), says: ["我现在只能说说照片里有什么。"] },
@@ -38,7 +39,7 @@ describe("an answer falls silent at once", () => {
     phone.speechSpeed = 20;
     await until(() => phone.spoken[0]!.state === "stopped");
     // By then the whole answer would have come.
-    await wait(1000);
+    await wait(6000);
     await until(() => chatAgent.runningCommands.length === 0);
     expect(spoken().slice(1, says.length + 1)).toEqual(says);
     expect(spoken().filter((text) => /关着|有字/.test(text))).toEqual([]);

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { RecordingManager } from "../../speech/input/recording-manager.ts";
 import { VadDetector } from "../../speech/input/voice-activity/vad-detector.ts";
 import type { VoiceInputListener } from "../../speech/input/voice-input.ts";
@@ -53,10 +53,12 @@ test("who speaks while the detector is still being loaded is heard, however long
   phone.setMicrophoneSound(bothSentences);
   await phone.setSpeechText("第一句", "第二句");
   const create = VadDetector.create.bind(VadDetector);
-  vi.spyOn(VadDetector, "create").mockImplementationOnce(async (model) => {
+  // The app's own first one, too, which only gets ready.
+  const loading = vi.spyOn(VadDetector, "create").mockImplementation(async (model) => {
     await wait(20_000);
     return create(model);
   });
+  onTestFinished(() => loading.mockRestore());
   const { heard, listener } = listenerWithNotes();
   await controller.startListening(listener, { mode: "vad", timeout: 3, afterSpeech: 3000, echoCancel: true });
   await wait(9000); // longer than a microphone without sound is listened to

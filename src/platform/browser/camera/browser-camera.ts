@@ -19,15 +19,13 @@ import { InTurn } from "../../waiting/in-turn.ts";
 /** No browser tells the lens's opening: most phones' main cameras have about this one. */
 const usualAperture = 1.8;
 const nanosecondsPerTimeUnit = 100_000;
-const photoLimit = 6000;
-const settingLimit = 3000;
+/** How long the parts of a camera may take, in milliseconds: one that has shown nothing for so long won't. */
+export const cameraLimits = { firstPicture: 8000, photo: 6000, setting: 3000, compression: 10_000 };
 
 const within = ({ min, max }: CameraRange, value: number) => clamp(value, min, max);
 
 /** One camera's track, with its settings as constraints. */
 export class BrowserCamera implements OpenCamera, NativeCamera {
-  /** A camera that has shown nothing for so long won't. */
-  static firstPictureLimit = 8000;
   readonly deviceOrientation = "portraitUp";
   readonly native = this;
   readonly track: MediaStreamVideoTrack;
@@ -40,7 +38,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
 
   static async open(stream: MediaStream, aperture: number | undefined, closed: () => void) {
     try {
-      const size = await withTimeLimit(shownSize(stream), this.firstPictureLimit, "The camera");
+      const size = await withTimeLimit(shownSize(stream), cameraLimits.firstPicture, "The camera");
       return new BrowserCamera(stream, closed, size, aperture);
     } catch (error) {
       stopTracks(stream);
@@ -99,7 +97,11 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     return this.changes.do(async () => {
       const settings = change(this.settings);
       if (settings === this.settings) return;
-      await withTimeLimit(this.track.applyConstraints({ advanced: [settings] }), settingLimit, "The camera's setting");
+      await withTimeLimit(
+        this.track.applyConstraints({ advanced: [settings] }),
+        cameraLimits.setting,
+        "The camera's setting",
+      );
       this.settings = settings;
     });
   }
@@ -199,7 +201,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
   /** Sharper than its film; nothing where the camera takes no photos. */
   async takePhoto(): Promise<Blob | undefined> {
     if (!("ImageCapture" in globalThis)) return undefined;
-    return withTimeLimit(this.captureStill(), photoLimit, "The photo").catch(() => undefined);
+    return withTimeLimit(this.captureStill(), cameraLimits.photo, "The photo").catch(() => undefined);
   }
 
   private async captureStill() {

@@ -4,11 +4,10 @@ import { PlatformError, type MethodChannels } from "../../channels.ts";
 import { WorkerFrames } from "../../frames/worker-frames.ts";
 import type { Files } from "../../stores/files.ts";
 import { FunctionWorker } from "../../workers/function-worker.ts";
-import { BrowserCamera } from "./browser-camera.ts";
+import { BrowserCamera, cameraLimits } from "./browser-camera.ts";
 import type { CameraMedia } from "./camera-media.ts";
 import type { PictureFunctions } from "./picture.worker.ts";
 
-const pictureLimit = 10_000;
 const pictureIdleLimit = 30_000;
 
 /** Cameras as tracks of the browser, and the channels of the one that is open. */
@@ -20,7 +19,7 @@ export class BrowserCameras implements Cameras {
   private readonly pictures = new FunctionWorker<PictureFunctions>(
     "The picture worker",
     () => new Worker(new URL("./picture.worker.ts", import.meta.url), { type: "module" }),
-    { limit: pictureLimit, idleLimit: pictureIdleLimit },
+    { limit: cameraLimits.compression, idleLimit: pictureIdleLimit },
   );
   private photos = 0;
 

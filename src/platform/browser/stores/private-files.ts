@@ -19,7 +19,7 @@ type MovableFile = FileSystemFileHandle & { move?: (folder: FileSystemDirectoryH
 const mostHeld = 100_000_000;
 
 /** How long a page that has just been left may take to let go of a file, in milliseconds. */
-const patience = 10_000;
+const patience = 60_000;
 
 /** Files in the browser's private file system, under the paths that the app uses. */
 export class PrivateFiles implements Files {
