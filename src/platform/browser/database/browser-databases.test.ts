@@ -28,6 +28,16 @@ test("a second tab is told that the first has the databases, and gets them after
   await expect.poll(() => second.read(notes).catch(String)).toEqual(["one"]);
 });
 
+test("a page that has been left and lets go late isn't taken for another tab", async () => {
+  const storage = crypto.randomUUID();
+  const left = Promise.withResolvers<void>();
+  void navigator.locks.request(`databases-${storage}`, () => left.promise);
+  setTimeout(left.resolve, 3000);
+  const { databases, read } = open(storage);
+  await databases.transact(notes, [insert("one")]);
+  expect(await read(notes)).toEqual(["one"]);
+});
+
 test("a transaction that fails leaves nothing behind and spoils none beside it", async () => {
   const { databases, read } = open(crypto.randomUUID());
   const results = await Promise.allSettled([

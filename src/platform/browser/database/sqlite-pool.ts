@@ -1,9 +1,10 @@
 import sqlite3InitModule, { type SAHPoolUtil } from "@sqlite.org/sqlite-wasm";
 import { DatabasesInUseError } from "../../stores/databases.ts";
 import { pause } from "../../waiting/pause.ts";
+import { askWhoHas } from "./presence.ts";
 
-/** How long a page that has just been left may take to let go, in milliseconds. */
-const patience = 2000;
+/** How long a page that has just been left may take to let go on a busy phone, in milliseconds. */
+const patience = 30_000;
 /** The database, its log and its journal. */
 const filesOfDatabase = 3;
 
@@ -46,7 +47,9 @@ export class SqlitePool {
 
   private static async takeLock(name: string) {
     const taken = Promise.withResolvers<() => void>();
-    const options = this.wasTaken ? { ifAvailable: true } : { signal: AbortSignal.timeout(patience) };
+    const [refused, endAsking] = askWhoHas(name);
+    const signal = AbortSignal.any([refused, AbortSignal.timeout(patience)]);
+    const options = this.wasTaken ? { ifAvailable: true } : { signal };
     navigator.locks
       .request(name, options, (lock) => {
         if (!lock) throw new DatabasesInUseError();
@@ -58,6 +61,8 @@ export class SqlitePool {
     } catch (error) {
       this.wasTaken = true; // Who asks again is not kept waiting.
       throw error;
+    } finally {
+      endAsking();
     }
   }
 
