@@ -4,6 +4,7 @@ import { setTranslations } from "../../core/language/translations.ts";
 import type { SharedPhotos } from "../../core/shared-photos.ts";
 import type { SharedMedia } from "../../platform/phone/shared-media.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import { ShareIntentService } from "./share-intent-service.ts";
 
 const hints = { A00166: "请稍等", A00193: "请先登录", A00201: "打不开" };
@@ -105,4 +106,19 @@ test("the newest takes the place of one that is still being prepared, and nobody
   copies[2]!();
   await expect.poll(left).toEqual(["shared_image_1.jpg"]);
   expect(opened).toHaveLength(1);
+});
+
+test("a share is dealt with before its photo is shown: whoever ends the app then doesn't meet it again", async () => {
+  const dealtWith = Promise.withResolvers<void>();
+  const { phone, service, mainScreen, copies, opened } = await start("authenticated", [], {
+    reset: () => dealtWith.promise,
+  });
+  service.setShareDelegate(mainScreen);
+  await phone.shareImage(new Blob(["picture"]));
+  await expect.poll(() => copies.length).toBe(1);
+  copies[0]!();
+  await pause(500);
+  expect(opened).toEqual([]);
+  dealtWith.resolve();
+  await expect.poll(() => opened).toEqual(["shared_image_0.jpg"]);
 });

@@ -8,6 +8,7 @@ import type { UserSpeech } from "../../core/user/user-speech.ts";
 import { comfortWhileWaiting } from "../../speech/output/comfort-words.ts";
 import type { SharedMedia, SharedMediaItem } from "../../platform/phone/shared-media.ts";
 import type { Files } from "../../platform/stores/files.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 
 /** Opens a shared picture, which belongs to it from then on. */
 export interface ShareDelegate {
@@ -22,6 +23,9 @@ type Neighbours = {
   /** They come with the pages that show photos. */
   readonly openPhotos: () => Promise<SharedPhotos>;
 };
+
+/** In milliseconds: nobody waits longer for a photo only because something else can't be deleted. */
+const clearLimit = 2000;
 
 const log = (line: () => string) => print(() => `ShareIntentService: ${line()}`);
 
@@ -52,7 +56,7 @@ export class ShareIntentService {
     auth.onAuthState(({ status }) => {
       if (status !== "unauthenticated") return;
       this.newest = ++this.count;
-      this.clear(this.takePending());
+      void this.clear(this.takePending());
     });
     sharedMedia.onComing?.(() => this.wait());
     sharedMedia.onShared((items) => {
@@ -99,20 +103,19 @@ export class ShareIntentService {
     const { auth } = this.neighbours;
     if (auth.currentState?.status !== "authenticated") {
       this.speakHint("A00193");
+      void this.clear(items);
     } else if (!this.delegate) {
       log(() => "delegate 未设置，保存为待处理分享");
-      this.clear(this.takePending());
+      void this.clear(this.takePending());
       this.pending = items;
       // Whoever has just started the app is on the way to it.
       if (this.hasStarted) void this.neighbours.speech().speakText(openedLater);
-      return;
     } else {
-      await this.openImage(item);
+      await this.openImage(item, items);
     }
-    this.clear(items);
   }
 
-  private async openImage(item: SharedMediaItem) {
+  private async openImage(item: SharedMediaItem, items: readonly SharedMediaItem[]) {
     const number = ++this.count;
     // Large photos take their time.
     const speak = (text: string) => void this.neighbours.speech().speakText(text, true);
@@ -120,9 +123,14 @@ export class ShareIntentService {
     try {
       const photos = await this.neighbours.openPhotos();
       const refusal = await photos.refusalOf(item);
-      if (refusal) return this.speakHint(refusal);
+      if (refusal) {
+        this.speakHint(refusal);
+        return await this.clear(items);
+      }
       this.newest = Math.max(number, this.newest);
       const path = await photos.copyOf(item);
+      // Before it is shown: it would come back to whoever ends the app then.
+      await Promise.race([this.clear(items), pause(clearLimit)]);
       // Whoever has left or shared something else meanwhile doesn't wait for this one.
       const delegate = number === this.newest ? this.delegate : undefined;
       if (!delegate) return path && this.delete(path);
@@ -131,6 +139,7 @@ export class ShareIntentService {
     } catch (error) {
       log(() => `处理分享图片出错: ${printed(error)}`);
       this.speakHint(unreadableShare);
+      await this.clear(items);
     } finally {
       endComfort();
     }
@@ -141,11 +150,11 @@ export class ShareIntentService {
   }
 
   /** After each share, also a refused one: none comes back, and nothing of it stays. */
-  private clear(items: readonly SharedMediaItem[]) {
+  private async clear(items: readonly SharedMediaItem[]) {
     if (items.length === 0) return;
     for (const { path } of items)
       if (path.startsWith(`${this.neighbours.files.temporaryDirectory}/`)) this.delete(path);
-    this.neighbours.sharedMedia.reset().then(
+    await this.neighbours.sharedMedia.reset().then(
       () => log(() => "已清除分享内容"),
       (error: unknown) => log(() => `清除分享内容出错: ${printed(error)}`),
     );
