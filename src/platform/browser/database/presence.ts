@@ -14,15 +14,20 @@ export function tellWhoAsks(databases: string) {
   return end;
 }
 
-/** The signal is aborted once a page says that it has the databases. One that has just been left says nothing any more. */
-export function askWhoHas(databases: string): [refused: AbortSignal, endAsking: () => void] {
+/**
+ * The signal is aborted once a page says that it has the databases, and after so many milliseconds. One that has just been left
+ * says nothing any more.
+ */
+export function askWhoHas(databases: string, patience: number): [refused: AbortSignal, endAsking: () => void] {
   const refusal = new AbortController();
   const others = new BroadcastChannel(databases);
   others.onmessage = ({ data }) => data === answer && refusal.abort();
   const ask = () => others.postMessage(question);
   ask();
   const asking = setInterval(ask, 200);
+  const limit = setTimeout(() => refusal.abort(), patience);
   const end = () => {
+    clearTimeout(limit);
     clearInterval(asking);
     others.close();
   };

@@ -10,8 +10,6 @@ const filesOfDatabase = 3;
 
 /** SQLite on the browser's private files. They have one owner at a time, for as long as this worker lives. */
 export class SqlitePool {
-  private static wasTaken = false;
-
   private constructor(private readonly files: SAHPoolUtil) {}
 
   static async open(name: string) {
@@ -45,25 +43,14 @@ export class SqlitePool {
     }
   }
 
+  /** A page that is still there says so at once; one that was left or closed a moment ago is waited for. */
   private static async takeLock(name: string) {
     const taken = Promise.withResolvers<() => void>();
-    const [refused, endAsking] = askWhoHas(name);
-    const signal = AbortSignal.any([refused, AbortSignal.timeout(patience)]);
-    const options = this.wasTaken ? { ifAvailable: true } : { signal };
+    const [signal, endAsking] = askWhoHas(name, patience);
     navigator.locks
-      .request(name, options, (lock) => {
-        if (!lock) throw new DatabasesInUseError();
-        return new Promise<void>((release) => taken.resolve(release));
-      })
+      .request(name, { signal }, () => new Promise<void>((release) => taken.resolve(release)))
       .catch(() => taken.reject(new DatabasesInUseError("The app is open in another tab")));
-    try {
-      return await taken.promise;
-    } catch (error) {
-      this.wasTaken = true; // Who asks again is not kept waiting.
-      throw error;
-    } finally {
-      endAsking();
-    }
+    return taken.promise.finally(endAsking);
   }
 
   async openFile(path: string) {
