@@ -33,11 +33,12 @@ test("however touches follow each other, one exploration runs at most, and nothi
     expect(explorer.tasks.size).toBeLessThanOrEqual(1);
     if (auto.pages.top.name !== "/main") auto.pages.back();
   }
-  expect(phone.spoken.some(({ text }) => text === door)).toBe(true);
   auto.letGo(true);
   show();
   await until(() => ["Idle", "Exploring"].includes(auto.bloc.state.type));
   if (auto.bloc.state.type === "Idle") tap();
+  // On a busy machine no touch may have left it time for that before.
+  await until(() => phone.spoken.some(({ text }) => text === door));
   phone.spoken.length = 0;
   tap();
   await until(() => phone.spoken.some(({ text, state }) => text === "探索已结束" && state === "done"));

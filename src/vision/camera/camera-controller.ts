@@ -11,7 +11,7 @@ import type {
   OpenCamera,
   PhotoArguments,
 } from "../../platform/camera.ts";
-import { cameraChannels } from "../../platform/camera.ts";
+import { cameraChannels, cameraLimits } from "../../platform/camera.ts";
 import { PlatformError, type Channels } from "../../platform/channels.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import { usualPhotoQuality, type TakePictureOptions } from "./photo-options.ts";
@@ -30,7 +30,6 @@ export class CameraException extends Error {
 }
 
 const options: CameraOptions = { resolution: "veryHigh", framesPerSecond: 30, audio: false, frameFormat: "nv21" };
-const photoTimeLimit = 20_000;
 
 export type VideoStabilizationMode = "off" | "standard" | "auto" | "best";
 
@@ -199,7 +198,12 @@ export class CameraController {
         supersampling: wanted.supersampling,
         cropToPreviewAspectRatio: wanted.cropToPreviewAspectRatio,
       };
-      const path = await this.channels.invoke(cameraChannels.options, "takePictureWithOptions", photo, photoTimeLimit);
+      const path = await this.channels.invoke(
+        cameraChannels.options,
+        "takePictureWithOptions",
+        photo,
+        cameraLimits.photo,
+      );
       if (typeof path === "string") return path;
       throw new CameraException("INVALID_PATH", "The platform did not return a path while reporting success.");
     } finally {

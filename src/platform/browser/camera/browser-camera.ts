@@ -1,12 +1,13 @@
-import type {
-  CameraCharacteristic,
-  CameraRange,
-  CaptureRequestOptions,
-  FlashMode,
-  FrameExposure,
-  NativeCamera,
-  OpenCamera,
-  PictureSize,
+import {
+  cameraLimits,
+  type CameraCharacteristic,
+  type CameraRange,
+  type CaptureRequestOptions,
+  type FlashMode,
+  type FrameExposure,
+  type NativeCamera,
+  type OpenCamera,
+  type PictureSize,
 } from "../../camera.ts";
 import { PlatformError } from "../../channels.ts";
 import { Listeners } from "../../listeners.ts";
@@ -19,8 +20,6 @@ import { InTurn } from "../../waiting/in-turn.ts";
 /** No browser tells the lens's opening: most phones' main cameras have about this one. */
 const usualAperture = 1.8;
 const nanosecondsPerTimeUnit = 100_000;
-/** How long the parts of a camera may take, in milliseconds: one that has shown nothing for so long won't. */
-export const cameraLimits = { firstPicture: 8000, photo: 6000, setting: 3000, compression: 10_000 };
 
 const within = ({ min, max }: CameraRange, value: number) => clamp(value, min, max);
 
@@ -201,7 +200,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
   /** Sharper than its film; nothing where the camera takes no photos. */
   async takePhoto(): Promise<Blob | undefined> {
     if (!("ImageCapture" in globalThis)) return undefined;
-    return withTimeLimit(this.captureStill(), cameraLimits.photo, "The photo").catch(() => undefined);
+    return withTimeLimit(this.captureStill(), cameraLimits.still, "The photo").catch(() => undefined);
   }
 
   private async captureStill() {

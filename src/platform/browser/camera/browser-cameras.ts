@@ -1,10 +1,10 @@
 import type { CameraDescription, CameraOptions, Cameras, PhotoArguments } from "../../camera.ts";
-import { cameraChannels } from "../../camera.ts";
+import { cameraChannels, cameraLimits } from "../../camera.ts";
 import { PlatformError, type MethodChannels } from "../../channels.ts";
 import { WorkerFrames } from "../../frames/worker-frames.ts";
 import type { Files } from "../../stores/files.ts";
 import { FunctionWorker } from "../../workers/function-worker.ts";
-import { BrowserCamera, cameraLimits } from "./browser-camera.ts";
+import { BrowserCamera } from "./browser-camera.ts";
 import type { CameraMedia } from "./camera-media.ts";
 import type { PictureFunctions } from "./picture.worker.ts";
 
