@@ -15,21 +15,19 @@ export function tellWhoAsks(databases: string) {
 }
 
 /**
- * The signal is aborted once a page says that it has the databases, and after so many milliseconds. One that has just been left
- * says nothing any more.
+ * Tells when a page says that it has the databases, or else after so many milliseconds. One that has just been left says nothing
+ * any more. Returns the way to ask no longer.
  */
-export function askWhoHas(databases: string, patience: number): [refused: AbortSignal, endAsking: () => void] {
-  const refusal = new AbortController();
+export function askWhoHas(databases: string, patience: number, refused: () => void) {
   const others = new BroadcastChannel(databases);
-  others.onmessage = ({ data }) => data === answer && refusal.abort();
+  others.onmessage = ({ data }) => data === answer && refused();
   const ask = () => others.postMessage(question);
   ask();
   const asking = setInterval(ask, 200);
-  const limit = setTimeout(() => refusal.abort(), patience);
-  const end = () => {
+  const limit = setTimeout(refused, patience);
+  return () => {
     clearTimeout(limit);
     clearInterval(asking);
     others.close();
   };
-  return [refusal.signal, end];
 }

@@ -44,12 +44,21 @@ export class SqlitePool {
   }
 
   /** A page that is still there says so at once; one that was left or closed a moment ago is waited for. */
-  private static async takeLock(name: string) {
+  private static takeLock(name: string) {
     const taken = Promise.withResolvers<() => void>();
-    const [signal, endAsking] = askWhoHas(name, patience);
+    const wish = new AbortController();
+    const refuse = () => {
+      wish.abort();
+      taken.reject(new DatabasesInUseError("The app is open in another tab"));
+    };
+    const endAsking = askWhoHas(name, patience, refuse);
     navigator.locks
-      .request(name, { signal }, () => new Promise<void>((release) => taken.resolve(release)))
-      .catch(() => taken.reject(new DatabasesInUseError("The app is open in another tab")));
+      .request(name, { signal: wish.signal }, () => {
+        // Browsers overlook a wish that is called off as soon as it was made, and grant it later.
+        if (wish.signal.aborted) return undefined;
+        return new Promise<void>((release) => taken.resolve(release));
+      })
+      .catch(refuse);
     return taken.promise.finally(endAsking);
   }
 
