@@ -17,13 +17,14 @@ type Step = { i: number; metres: number; from: Point; j: number; along: number; 
  * the footway steps over to the street's pavement where they are. Nor does anybody walk to the end of a lane and back along it.
  */
 export function withoutDetours(network: Network, parts: readonly Part[]): Part[] {
+  const lengths = parts.map(({ points }) => distancesAlong(points));
   const best = parts
-    .flatMap((_, i) => stepsFrom(network, parts, i))
+    .flatMap((_, i) => stepsFrom(network, parts, lengths, i))
     .reduce<Step | undefined>((most, step) => (most && most.saved >= step.saved ? most : step), undefined);
   if (!best) return [...parts];
   const { i, metres, from, j, along, to } = best;
   const [footway, street] = [parts[i]!, parts[j]!];
-  const [there, beyond] = [distancesAlong(footway.points), distancesAlong(street.points)];
+  const [there, beyond] = [lengths[i]!, lengths[j]!];
   const before = [...footway.points.filter((_, p) => there[p]! < metres), from];
   return withoutDetours(network, [
     ...parts.slice(0, i),
@@ -33,11 +34,11 @@ export function withoutDetours(network: Network, parts: readonly Part[]): Part[]
   ]);
 }
 
-function stepsFrom(network: Network, parts: readonly Part[], i: number): Step[] {
+/** `lengths` are the metres along each part. */
+function stepsFrom(network: Network, parts: readonly Part[], lengths: readonly number[][], i: number): Step[] {
   const footway = parts[i]!;
   if (!isPlain(footway)) return [];
   const steps: Step[] = [];
-  const lengths = parts.map(({ points }) => distancesAlong(points));
   const along = lengths[i]!;
   for (let metres = 0; metres < along.at(-1)!; metres += pace) {
     const from = pointAt(footway.points, along, metres);
