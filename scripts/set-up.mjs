@@ -37,13 +37,23 @@ export function installPackages() {
   const isFresh = existsSync(installed) && statSync(installed).mtimeMs >= statSync(`${root}/package-lock.json`).mtimeMs;
   if (isFresh) return;
   console.log("Installing packages …");
-  run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
+  const command = ["ci", "--no-audit", "--no-fund", "--loglevel=error"];
+  // What npm remembers is quicker than the network, but may be too old to know a package's newest version.
+  const fromMemory = spawnSync("npm", [...command, "--prefer-offline"], {
+    cwd: root,
+    shell: process.platform === "win32",
+  });
+  if (fromMemory.status !== 0) run("npm", command);
 }
 
-/** A Chromium of any make: `CHROMIUM`, or the first one on the PATH. */
-export function findChromium() {
+/** It draws no windows around its pages: the tests take a tenth less work in it. */
+const leanBrowser = "chromium-headless-shell";
+
+/** A Chromium of any make: `CHROMIUM`, or the first one on the PATH. One with windows can put a page behind another. */
+export function findChromium({ hasWindows = false } = {}) {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
   const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
+  if (!hasWindows) names.unshift(leanBrowser);
   return names.map((name) => firstLine("which", [name])).find((path) => path !== "");
 }
 
@@ -58,18 +68,25 @@ function firstLine(command, args) {
 /** The tests look at real pages: they need a browser, and a font for the app's texts. */
 export function installBrowser() {
   const missing = [];
-  if (!findChromium()) missing.push("chromium");
+  if (!findChromium({ hasWindows: true })) missing.push("chromium");
   if (!firstLine("fc-list", [":lang=zh"])) missing.push("fontconfig", "fonts-noto-cjk");
-  if (missing.length === 0) return;
-  if (process.getuid?.() !== 0 || !firstLine("which", ["apt-get"])) {
-    console.error(
-      `The tests need ${missing.join(" and ")}. On Debian or Ubuntu: sudo apt-get install ${missing.join(" ")}\n` +
-        "Elsewhere install Chromium or Chrome and a Chinese font; CHROMIUM=/path/to/it names a browser that is not on the PATH.",
-    );
-    process.exit(1);
-  }
-  console.log(`Installing ${missing.join(", ")} …`);
+  const canInstall = process.getuid?.() === 0 && firstLine("which", ["apt-get"]) !== "";
+  const install = (...names) => ["apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...names]];
   const quiet = { DEBIAN_FRONTEND: "noninteractive" };
-  run("apt-get", ["update", "-qq"], quiet);
-  run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...missing], quiet);
+  if (missing.length > 0) {
+    if (!canInstall) {
+      console.error(
+        `The tests need ${missing.join(" and ")}. On Debian or Ubuntu: sudo apt-get install ${missing.join(" ")}\n` +
+          "Elsewhere install Chromium or Chrome and a Chinese font; CHROMIUM=/path/to/it names a browser that is not on the PATH.",
+      );
+      process.exit(1);
+    }
+    console.log(`Installing ${missing.join(", ")} …`);
+    run("apt-get", ["update", "-qq"], quiet);
+    run(...install(...missing), quiet);
+  }
+  // Not every system has it, and the tests don't depend on it.
+  const isLean = process.env.CHROMIUM || firstLine("which", [leanBrowser]) !== "";
+  if (canInstall && !isLean && firstLine("apt-cache", ["show", leanBrowser]) !== "")
+    spawnSync(...install(leanBrowser), { stdio: "ignore", env: { ...process.env, ...quiet } });
 }

@@ -84,7 +84,8 @@ export async function runApp(program, { fixes, ...settings }, hear = (line) => c
   writeFileSync(walk, fixes);
   const cloud = await startCloud(log);
   try {
-    const own = { log, walk, cache: folder, chromium: findChromium(), trace: process.env.TRACE ?? false };
+    const chromium = findChromium({ hasWindows: true });
+    const own = { log, walk, cache: folder, chromium, trace: process.env.TRACE ?? false };
     // The cable: what the phone asks of "localhost:4173" reaches this desk's service as it would a proxy.
     const cable = { "http.proxyHost": "127.0.0.1", "http.proxyPort": cloud.port, "http.nonProxyHosts": "" };
     const app = spawn("java", hostArguments(program, { ...own, ...cable, ...settings }), {
