@@ -1,9 +1,7 @@
-import { writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import AxeBuilder from "@axe-core/playwright";
 import { expect, test } from "@playwright/test";
 import { encode } from "jpeg-js";
+import { writeCameraFilm } from "./camera-film.ts";
 import { chromiumFlags } from "./chromium-flags.ts";
 import { findChromium } from "../scripts/set-up.mjs";
 
@@ -42,13 +40,9 @@ function photograph(lit: "red" | "green") {
 }
 
 function makeFilm() {
-  const film = join(tmpdir(), "kestrova-crossing.mjpeg");
   const [red, green] = [photograph("red"), photograph("green")];
-  writeFileSync(
-    film,
-    Buffer.concat([...Array<Buffer>(framesPerLamp).fill(red), ...Array<Buffer>(framesPerLamp).fill(green)]),
-  );
-  return film;
+  const pictures = [...Array<Buffer>(framesPerLamp).fill(red), ...Array<Buffer>(framesPerLamp).fill(green)];
+  return writeCameraFilm("crossing", pictures);
 }
 
 test.use({

@@ -1,10 +1,8 @@
-import { writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import AxeBuilder from "@axe-core/playwright";
 import { expect, test, type Page } from "@playwright/test";
 import { encode } from "jpeg-js";
+import { writeCameraFilm } from "./camera-film.ts";
 import { chromiumFlags } from "./chromium-flags.ts";
 import { findChromium } from "../scripts/set-up.mjs";
 
@@ -15,9 +13,7 @@ function makeFilm() {
   const [width, height] = [640, 480];
   const data = Buffer.alloc(width * height * 4);
   for (let at = 0; at < data.length; at += 4) data.set([30, 150, 60, 255], at);
-  const film = join(tmpdir(), "kestrova-green-wall.mjpeg");
-  writeFileSync(film, encode({ data, width, height }, 90).data);
-  return film;
+  return writeCameraFilm("green-wall", [encode({ data, width, height }, 90).data]);
 }
 
 // The browser's own camera sees the film, and its microphone hears a sound file.

@@ -67,8 +67,8 @@ export class UserAgent implements UserSpeech {
     return this.voiceInput.stopListening(discard);
   }
 
-  speakText(text: string, isFleeting = false) {
-    this.say(speechUtterance(text, { isFleeting }));
+  speakText(text: string, isFleeting = false, isStillTrue?: () => boolean) {
+    this.say(speechUtterance(text, { isFleeting, ...(isStillTrue && { textNow: () => (isStillTrue() ? text : "") }) }));
   }
 
   /** For who waits. */

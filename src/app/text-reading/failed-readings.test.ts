@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { Assistant } from "../../agents/assistant.ts";
 import { Command } from "../../agents/commands/command.ts";
+import { userSpeechKey } from "../../core/user/user-speech.ts";
+import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { ReaderAgent } from "../../vision/reading/reader-agent.ts";
 import { until } from "../test-app.ts";
 import { expectNextTapReads, openTextPage, scanUntil, type TextPage } from "./test-text-page.ts";
@@ -32,6 +34,19 @@ test.each([
   await until(isAtRest);
   expect(told()).toEqual(["识别失败，请稍后再试"]);
   await expectNextTapReads(page);
+});
+
+test("a failure whose page was closed before its turn came isn't told any more", async () => {
+  const { get, pages, spoken } = page;
+  const speech = get(userSpeechKey);
+  const before = spoken().length;
+  void speech.speakText("前方是人民广场，左边有一家书店");
+  const closed = pages.open(networkErrorRoute, "识别中断了，请重新开始");
+  pages.back();
+  await closed;
+  void speech.speakText("已开始识别");
+  await until(() => spoken().includes("已开始识别", before));
+  expect(spoken().slice(before)).toEqual(["前方是人民广场，左边有一家书店", "已开始识别"]);
 });
 
 test("without a network nobody is led over a document that can't be read then", async () => {
