@@ -103,8 +103,11 @@ async function begin(origin: string, target: string) {
   expect(app.pages.top.name).toBe("/elevator-ride");
 }
 
-/** How far the ride has come: up to the second floor, a stop, and on to the fifth. */
-const stages = { waiting: 0, moving: 3, "stopped on the way": 7.5, arrived: 22 };
+/**
+ * How far the ride has come: up to the second floor, a stop, and on to the fifth. The hand's trembling may hide for seconds that
+ * the car stands.
+ */
+const stages = { waiting: 0, moving: 3, "stopped on the way": 9.5, arrived: 23 };
 
 /** `isCutOff`: the user may not have meant to end it, and hears of it on their return. */
 type WayOut = { leave: () => unknown; comeBack?: () => unknown; says?: string; isCutOff?: boolean };
