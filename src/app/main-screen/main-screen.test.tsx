@@ -183,7 +183,9 @@ test("the newest shared picture opens when the app is there, then the chat; a li
   await phone.shareImage(await photo(11));
   await phone.shareImage(await photo(12));
   await expect.poll(() => left().filter((path) => path.includes("/shared/"))).toEqual([]);
-  expect([pages.entries.length, left().length]).toEqual([1, 1]);
+  // The older one's copy goes a moment later.
+  await expect.poll(left).toHaveLength(1);
+  expect(pages.entries).toHaveLength(1);
   phone.toForeground();
   await expect.element(title("照片")).toBeVisible();
   expect(await shownWidth()).toBe(12);
