@@ -79,18 +79,12 @@ function failuresIn({ testResults = [], suites = [] }) {
     if (status === "failed" && failed.length === 0) return [tell(name, "the whole file", [message])];
     return failed.map(({ fullName, failureMessages }) => tell(name, fullName, failureMessages));
   });
-  const inFlows = suites.flatMap(({ specs, suites: inner }) => {
-    const failed = specs.filter(({ ok }) => !ok);
-    const errorsOf = ({ tests }) => tests.flatMap(({ results }) => results.flatMap(({ errors }) => errors));
-    const told = failed.map((spec) =>
-      tell(
-        `e2e/${spec.file}`,
-        spec.title,
-        errorsOf(spec).map(({ message }) => message),
-      ),
-    );
-    return [...told, ...failuresIn({ suites: inner })];
-  });
+  const messagesOf = ({ tests }) =>
+    tests.flatMap(({ results }) => results.flatMap(({ errors }) => errors.map(({ message }) => message)));
+  const inFlows = suites.flatMap(({ specs, suites: inner }) => [
+    ...specs.filter(({ ok }) => !ok).map((spec) => tell(`e2e/${spec.file}`, spec.title, messagesOf(spec))),
+    ...failuresIn({ suites: inner }),
+  ]);
   return [...inFiles, ...inFlows];
 }
 
