@@ -47,14 +47,16 @@ const nameOf = (wish: Wish) => `${wish.action} ${Object.values(wish.params ?? {}
 const heard = (page: Page) => page.evaluate(() => window.phone!.spoken.map(({ text }) => text));
 const forget = (page: Page) => page.evaluate(() => void (window.phone!.spoken.length = 0));
 
-async function openApp(page: Page, address = "") {
-  await page.goto(`/?phone=simulated&user=ming${address}`);
+const app = "/?phone=simulated&user=ming";
+
+async function openApp(page: Page) {
+  await page.goto(app);
   await expect(page.getByRole("navigation")).toBeVisible();
 }
 
 async function isGranted(page: Page, { title, says, shows }: Wish) {
-  await expect.poll(() => heard(page)).toContain(says);
   await expect(page.getByRole("heading", { level: 1, name: title, exact: true })).toBeVisible();
+  await expect.poll(() => heard(page)).toContain(says);
   if (shows) await expect(page.getByRole("button", { name: new RegExp(`^${shows}`) })).toBeVisible();
   await expect.poll(() => page.locator(":focus").count()).toBe(1);
   expect((await heard(page)).filter((text) => text === says || text.startsWith("您当前在"))).toEqual([says]);
@@ -62,7 +64,8 @@ async function isGranted(page: Page, { title, says, shows }: Wish) {
 
 for (const wish of wishes) {
   test(`${nameOf(wish)}: a link that starts the app`, async ({ page }) => {
-    await openApp(page, `&link=${encodeURIComponent(linkOf(wish))}`);
+    // The tab bar is no sign of a start: half a second later a page may lie over it.
+    await page.goto(`${app}&link=${encodeURIComponent(linkOf(wish))}`);
     await isGranted(page, wish);
   });
 
