@@ -15,8 +15,10 @@ test("a question is answered aloud while the answer still comes, and both stay",
   await expect(page.getByRole("textbox", { name: "请输入问题" })).toBeFocused();
   await page.keyboard.type("前面有什么？");
   await page.getByRole("button", { name: "发送" }).click();
-  await page.waitForFunction(() => window.phone!.spoken.length > 0);
-  expect(await messages(page).last().textContent()).not.toContain("导航");
+  const shown = await page.waitForFunction(
+    () => window.phone!.spoken.length > 0 && [...document.querySelectorAll("[data-message]")].at(-1)!.textContent,
+  );
+  expect(await shown.jsonValue()).not.toContain("导航");
   await expect(messages(page)).toHaveText([question, answer]);
   await expect(page.getByRole("textbox", { name: "请输入问题" })).toBeFocused();
   await expect(page.getByRole("textbox", { name: "请输入问题" })).toHaveValue("");
