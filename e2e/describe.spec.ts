@@ -46,12 +46,14 @@ test("a photo is told aloud, asked about, and kept in the conversation", async (
   });
   await expect.poll(() => before.evaluate((button) => button.isConnected)).toBe(false);
   await picture(page).click();
-  await page.waitForFunction(() => window.phone!.spoken.some(({ text }) => text !== "请稍等"));
-  const atFirstWord = await page.evaluate(() => ({
-    sounds: window.phone!.sounds.map(({ asset }) => asset),
-    isComplete: window.phone!.log.some((line) => line.startsWith("Lookout流处理完成")),
-  }));
-  expect(atFirstWord).toEqual({ sounds: ["sounds/shot.mp3"], isComplete: false });
+  const atFirstWord = await page.waitForFunction(
+    () =>
+      window.phone!.spoken.some(({ text }) => text !== "请稍等") && {
+        sounds: window.phone!.sounds.map(({ asset }) => asset),
+        isComplete: window.phone!.log.some((line) => line.startsWith("Lookout流处理完成")),
+      },
+  );
+  expect(await atFirstWord.jsonValue()).toEqual({ sounds: ["sounds/shot.mp3"], isComplete: false });
   await expect.poll(() => spoken(page)).toContain("主要是绿色");
   expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
 
