@@ -69,7 +69,8 @@ export const stages: Record<string, (chat: Chat) => unknown> = {
     letGo();
     await until(() => bloc.state.press === "recognizing");
   },
-  sent: ({ bloc }) => until(() => bloc.state.isWaiting),
+  // A quick answer is awaited for a moment only.
+  sent: ({ app, bloc }) => until(() => bloc.state.isWaiting || app.phone.spoken.length > 0),
   answering: ({ app }) => until(() => app.phone.spoken.length > 0),
 };
 type Stage = "the phone asks whether it may listen" | "recording" | "recognising" | "sent" | "answering";
