@@ -1,5 +1,6 @@
 import AxeBuilder from "@axe-core/playwright";
 import { expect, test, type Page } from "@playwright/test";
+import { answerSlowly } from "./slow-answer.ts";
 
 const address = "/?phone=simulated&user=ming";
 const question = "我说： 前面有什么？";
@@ -14,9 +15,12 @@ test("a question is answered aloud while the answer still comes, and both stay",
   await page.getByRole("button", { name: "切换到键盘输入" }).click();
   await expect(page.getByRole("textbox", { name: "请输入问题" })).toBeFocused();
   await page.keyboard.type("前面有什么？");
+  await answerSlowly(page, "v1/chat");
   await page.getByRole("button", { name: "发送" }).click();
   const shown = await page.waitForFunction(
-    () => window.phone!.spoken.length > 0 && [...document.querySelectorAll("[data-message]")].at(-1)!.textContent,
+    () =>
+      window.phone!.spoken.some(({ text }) => text.startsWith("我现在")) &&
+      [...document.querySelectorAll("[data-message]")].at(-1)!.textContent,
   );
   expect(await shown.jsonValue()).not.toContain("导航");
   await expect(messages(page)).toHaveText([question, answer]);

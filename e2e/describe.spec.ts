@@ -4,6 +4,7 @@ import { expect, test, type Page } from "@playwright/test";
 import { encode } from "jpeg-js";
 import { writeCameraFilm } from "./camera-film.ts";
 import { chromiumFlags } from "./chromium-flags.ts";
+import { answerSlowly } from "./slow-answer.ts";
 import { findChromium } from "../scripts/set-up.mjs";
 
 const sentences = fileURLToPath(new URL("../src/platform/simulated/recordings/two-sentences.wav", import.meta.url));
@@ -45,6 +46,7 @@ test("a photo is told aloud, asked about, and kept in the conversation", async (
     window.phone!.speechSpeed = 5;
   });
   await expect.poll(() => before.evaluate((button) => button.isConnected)).toBe(false);
+  await answerSlowly(page, "v1/image");
   await picture(page).click();
   const atFirstWord = await page.waitForFunction(
     () =>
