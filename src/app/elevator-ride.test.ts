@@ -229,6 +229,33 @@ test("the position changes the lift only after a return, says so, and never duri
   expect(announced).toEqual(["电梯已换成星光大厦"]);
 });
 
+test("a position that comes late doesn't take the user back to the lift where they were", async () => {
+  const { phone, bloc, services, announced } = app;
+  const [here, there] = ["银河大厦", "星光大厦"].map((lift) => bloc.state.buildings.find(({ name }) => name === lift)!);
+  const comeBack = async () => {
+    phone.toBackground();
+    await pass(0.2);
+    phone.toForeground();
+  };
+  const late = Promise.withResolvers<void>();
+  const { map } = services;
+  const answer = map.getOnceLocation.bind(map);
+  const asked = vi.spyOn(map, "getOnceLocation").mockImplementationOnce(async () => {
+    const place = await answer();
+    await late.promise;
+    return place;
+  });
+  phone.setPosition({ latitude: here!.latitude!, longitude: here!.longitude! });
+  await comeBack();
+  await until(() => asked.mock.calls.length === 1);
+  phone.setPosition({ latitude: there!.latitude!, longitude: there!.longitude! });
+  await comeBack();
+  await until(() => bloc.state.building?.name === there!.name);
+  late.resolve();
+  await pass(1);
+  expect([bloc.state.building?.name, announced]).toEqual(["星光大厦", ["电梯已换成星光大厦"]]);
+});
+
 test("a target that is only swiped past the origin leaves it where it was", () => {
   const { bloc } = app;
   const choose = (type: "FloorOriginSelected" | "FloorTargetSelected", label: string) => {

@@ -74,6 +74,8 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   private isManual = false;
   /** Counts them: a lift that was found for the last one is none of the next one's. */
   private users = 0;
+  /** Counts the looks for a lift nearby: the answer to an older one is no news any more. */
+  private looks = 0;
   private displacedOrigin: string | undefined;
   /** Another page measures floors: what is sampled meanwhile says nothing of this one. */
   private isPaused = false;
@@ -275,8 +277,9 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   private async matchByPosition() {
     const { map, permissions } = this.services;
     const { users } = this;
-    const mayMatch = () =>
-      users === this.users && !this.closed && !this.isManual && !this.ride && this.surroundings.shown.isShown;
+    const look = ++this.looks;
+    const isCurrent = () => users === this.users && look === this.looks && !this.closed;
+    const mayMatch = () => isCurrent() && !this.isManual && !this.ride && this.surroundings.shown.isShown;
     if (!mayMatch() || this.state.buildings.length === 0 || this.state.locationPermissionDenied) return;
     if ((await permissions.status("location")) !== "granted") return;
     const building = await findBuildingHere(map, this.state.buildings);
