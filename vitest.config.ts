@@ -89,7 +89,16 @@ export default defineConfig({
       },
       // They run the built package: scripts/android/test-package.mjs builds it first.
       ...(process.env["ANDROID_PACKAGE"]
-        ? [{ test: { name: "android", include: ["android/**/*.test.ts"], testTimeout: patience * 2 } }]
+        ? [
+            {
+              test: {
+                name: "android",
+                include: ["android/**/*.test.ts"],
+                testTimeout: patience * 2,
+                expect: { poll: { timeout: patience } },
+              },
+            },
+          ]
         : []),
     ],
   },

@@ -15,7 +15,7 @@ const answers = (host: string, port: number) =>
     socket.on("connect", end(true)).on("error", end(false));
   });
 
-test("without a certificate the service can be reached from this machine alone", { timeout: 60_000 }, async () => {
+test("without a certificate the service can be reached from this machine alone", async () => {
   const server = spawn(process.execPath, ["--import", "tsx", fileURLToPath(new URL("server.ts", import.meta.url))], {
     env: { PATH: process.env["PATH"], PORT: "0" },
     stdio: ["ignore", "pipe", "inherit"],

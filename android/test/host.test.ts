@@ -10,7 +10,7 @@ afterEach(async () => {
   expect(failures).toEqual([]);
 });
 
-const until = (state: Partial<DeskState>) => expect.poll(() => phone.look(), { timeout: 10_000 }).toMatchObject(state);
+const until = (state: Partial<DeskState>) => expect.poll(() => phone.look()).toMatchObject(state);
 const notice = { title: "Kestrova正在导航", body: "点击返回导航界面" };
 const photos = "content://media/external/images/media";
 type Copy = { readonly address: string; readonly name: string; readonly type?: string };
@@ -215,7 +215,7 @@ test("an engine that has died is started anew, with its settings, and the senten
   await speak("前方三十米，向左转，然后沿着溪桥大道直行两百米", "a");
   await expect.poll(() => heard).toEqual(["speak.onStart a"]);
   act(["killSpeechEngine"]);
-  await expect.poll(() => heard, { timeout: 10_000 }).toEqual(["speak.onStart a", "speak.onError a"]);
+  await expect.poll(() => heard).toEqual(["speak.onStart a", "speak.onError a"]);
   expect(await speak("好", "b")).toBe(1);
   await expect.poll(() => heard.slice(2)).toEqual(["speak.onStart b", "speak.onComplete b"]);
 });
@@ -237,9 +237,9 @@ test.each(["30", "35"])("a recording asks for the phone's sound, and a call is t
   await until({ takesSound: true });
   act(["setSoundMode", 3]); // the browser engine's own doing while it records
   act(["setSoundMode", 2]);
-  await expect.poll(() => told, { timeout: 5000 }).toEqual([{ interruption: true }]);
+  await expect.poll(() => told).toEqual([{ interruption: true }]);
   act(["setSoundMode", 0]);
-  await expect.poll(() => told, { timeout: 5000 }).toEqual([{ interruption: true }, { interruption: false }]);
+  await expect.poll(() => told).toEqual([{ interruption: true }, { interruption: false }]);
   act(["setSoundMode", 3]);
   await host.call("host/audio", "setRecording", { isRecording: false });
   await until({ takesSound: false });
@@ -250,7 +250,7 @@ test.each(["30", "35"])("a recording asks for the phone's sound, and a call is t
   await channels.invoke("tts_plugin", "speak", { text: "好", utteranceId: "b" });
   expect(told).toHaveLength(2);
   act(["setSoundMode", 3]); // another app's call
-  await expect.poll(() => told.length, { timeout: 5000 }).toBe(3);
+  await expect.poll(() => told.length).toBe(3);
 });
 
 test("secrets outlive the app and a busy key store, and a store whose key has gone is empty", async () => {

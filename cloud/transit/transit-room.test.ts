@@ -156,7 +156,7 @@ test("every route between random places can be ridden, and each preference has i
     }
   }
   expect(ridden).toBeGreaterThan(60);
-}, 30_000);
+});
 
 test("a ride on several lines, and a change inside the metro with its entrance and exit", async () => {
   await setClock("12:00");

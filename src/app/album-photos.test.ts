@@ -103,7 +103,7 @@ test.each([
   const { bloc } = await openAlbumPage(await make());
   await answerWith("一扇门。");
   bloc.add({ type: "Tapped" });
-  await expect.poll(app.spoken, { timeout: 80_000 }).toContain("一扇门。");
+  await expect.poll(app.spoken).toContain("一扇门。");
   expect(await received()).toMatchObject({ picture: size });
 });
 

@@ -226,4 +226,4 @@ test("2,000 pieces in a conversation of 10,000 messages: every state is stored i
   expect(states.map(({ length }) => length)).toEqual(expected);
   // Work that grows with the conversation makes each of the 500 bunches long; a busy test machine only some.
   expect(longTasks).toBeLessThan(100);
-}, 120_000);
+});

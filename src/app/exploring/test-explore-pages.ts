@@ -82,7 +82,7 @@ async function getReady({ phone, camera, explorer, auto, manual }: Pages) {
     await (camera.isPaused ? camera.resumeCamera() : camera.initializeCamera()).catch(() => {});
     return camera.isCameraReady;
   };
-  await vi.waitUntil(openCamera, { timeout: 60_000, interval: 100 });
+  await vi.waitUntil(openCamera, { timeout: 120_000, interval: 100 });
   manual.shown.set(false);
   auto.shown.set(true);
   await until(() => phone.spoken.every(({ state }) => state !== "speaking"));

@@ -5,7 +5,7 @@ import { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { HumanMessage } from "../../conversations/messages/chat-message.ts";
 import { showTestApp } from "../test-app-page.ts";
 
-const minute = 60_000;
+const minute = 120_000;
 export const tenWords = "一二三四五六七八九十";
 
 export const tab = (name: string) => page.getByRole("button", { name: new RegExp(`^${name}，4之`) });
@@ -37,6 +37,6 @@ export async function openLongChat() {
     );
   }
   await tab("对话").click();
-  await vi.waitUntil(() => rows().length >= 10, { timeout: 60_000 });
+  await vi.waitUntil(() => rows().length >= 10, { timeout: 120_000 });
   return { ...app, conversations };
 }

@@ -103,4 +103,4 @@ test("on 500 walks and rides nothing is told twice, too early or of another plac
   }
   expect(faults).toEqual([]);
   expect(arrivals).toBeGreaterThan(250);
-}, 120_000);
+});

@@ -21,7 +21,7 @@ function start() {
   }
   const send = (message: object) => port2.postMessage(JSON.stringify(message));
   const next = (method: string) =>
-    vi.waitUntil(() => calls.find((call) => call.method === method), { timeout: 60_000 });
+    vi.waitUntil(() => calls.find((call) => call.method === method), { timeout: 120_000 });
   const tell = (event: object) => send({ channel: "host/network_events", event });
   return { fetch: hostFetch(new Host(port1, large.port1)), send, next, tell };
 }

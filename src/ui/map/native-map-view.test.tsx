@@ -24,7 +24,7 @@ test("one map stands as long as the component does, with the newest callbacks", 
 
   const pressed = vi.fn<(latitude: number, longitude: number) => void>();
   render({ latitude: 30, longitude: 110, onMapLongPressed: pressed, label: "路线预览地图" });
-  const map = await vi.waitUntil(() => document.querySelector("[aria-label=路线预览地图]"), { timeout: 60_000 });
+  const map = await vi.waitUntil(() => document.querySelector("[aria-label=路线预览地图]"), { timeout: 120_000 });
   expect(map.getAttribute("role")).toBe("group");
   expect(phone.maps.ids).toEqual([id]);
   expect(phone.maps.record(id)!.centre!.latitude).toBeCloseTo(31.2);

@@ -107,4 +107,4 @@ test("the engine reads a card whichever way it is held, and nothing in a crossin
   engine.end();
   await expect(cutOff).rejects.toThrow("was ended");
   expect(await read("card", {})).toBe(card);
-}, 120_000);
+});

@@ -34,7 +34,7 @@ test("no dose and no warning is lost on a leaflet that is bent or crumpled", asy
       numbers: numbersIn(medicineLeaflet.join("\n")),
     });
   }
-}, 120_000);
+});
 
 test("a reader hears where a reflection hides a dose, the end of a line or a whole one", async () => {
   const readSheet = await openReader();
@@ -48,4 +48,4 @@ test("a reader hears where a reflection hides a dose, the end of a line or a who
   expect(text).toMatch(/需调整给药剂量，.{0,6}看不清.每分钟10至30毫升/);
   expect(text).toMatch(/阳性反应者，看不清。患者应检查/);
   expect(text.match(/看不清/g)).toHaveLength(3);
-}, 120_000);
+});

@@ -67,7 +67,7 @@ test("the newest photo counts; a broken one fails, and the finder goes on", asyn
       () => true,
       () => false,
     );
-  await expect.poll(isLoaded, { timeout: 60_000 }).toBe(true);
+  await expect.poll(isLoaded).toBe(true);
   const overtaken = finder.probe(street, postprocessed);
   const newest = finder.probe(street, postprocessed);
   await expect(overtaken).rejects.toThrow("Another photo");
