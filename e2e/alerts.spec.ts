@@ -11,6 +11,11 @@ const press = async (page: Page, name: string | RegExp) => {
   await expect(page.locator("[data-phase=entering], [data-phase=leaving]")).toHaveCount(0);
   await page.getByRole("button", { name, exact: true }).last().click();
 };
+/** Into the field to which the page leads. */
+const type = async (page: Page, text: string) => {
+  await expect(page.locator("input:focus")).toHaveCount(1);
+  await page.keyboard.type(text);
+};
 
 test("who walks to a place of their choice is told, after a restart and in another tab, and then no more", async ({
   page,
@@ -19,7 +24,7 @@ test("who walks to a place of their choice is told, after a restart and in anoth
   await open(page);
   await press(page, /^导航，/);
   await press(page, "搜索目的地");
-  await page.keyboard.type("沐野药房");
+  await type(page, "沐野药房");
   await page.keyboard.press("Enter");
   await page.getByRole("listitem").getByRole("button").first().click();
   await press(page, "靠近提醒");
@@ -47,7 +52,7 @@ test("a spot that the user has kept is told when they come by again", async ({ p
   // Until then the phone asks for patience.
   await expect(page.getByText("溪桥大道167号附近")).toBeVisible();
   await press(page, "收藏当前位置");
-  await page.keyboard.type("公司门口");
+  await type(page, "公司门口");
   await press(page, "保存");
   await expect(page.getByRole("button", { name: "已收藏当前位置" })).toBeVisible();
   const { latitude, longitude } = await page.evaluate(() => window.phone!.walker.position);

@@ -1,5 +1,6 @@
 import { expect, test } from "@playwright/test";
 import { planTrip } from "./plan-trip.ts";
+import { pressKey } from "./press-key.ts";
 
 test("ways are heard, compared and chosen, and setting out asks for what it needs", async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
@@ -12,8 +13,7 @@ test("ways are heard, compared and chosen, and setting out asks for what it need
 
   const [recommended] = await routes.evaluateAll((all) => all.map((one) => one.ariaLabel));
   const subway = page.getByRole("button", { name: "地铁优先" });
-  await subway.focus();
-  await page.keyboard.press("Enter");
+  await pressKey(subway, "Enter");
   await expect(routes.first()).toHaveAccessibleName(/号线/);
   await expect(routes.first()).not.toHaveAccessibleName(recommended!);
   await expect(subway).toBeFocused();

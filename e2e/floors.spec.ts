@@ -1,4 +1,5 @@
 import { expect, test } from "@playwright/test";
+import { pressKey } from "./press-key.ts";
 
 test("two floors are measured, and the lift's arrival on one of them is heard", async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
@@ -17,8 +18,7 @@ test("two floors are measured, and the lift's arrival on one of them is heard", 
   await page.getByRole("button", { name: "完成" }).click();
 
   await expect(page.getByRole("slider", { name: "出发楼层" })).toHaveAttribute("aria-valuetext", "1");
-  await page.getByRole("slider", { name: "出发楼层" }).focus();
-  await page.keyboard.press("ArrowUp");
+  await pressKey(page.getByRole("slider", { name: "出发楼层" }), "ArrowUp");
   await expect(page.getByRole("slider", { name: "目标楼层" })).toHaveAttribute("aria-valuetext", "1");
   await page.getByRole("button", { name: /^开始乘坐电梯/ }).click();
   await expect(page.getByRole("button", { name: "停止检测" })).toBeVisible();

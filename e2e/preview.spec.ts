@@ -1,5 +1,6 @@
 import { expect, test } from "@playwright/test";
 import { planTrip } from "./plan-trip.ts";
+import { pressKey } from "./press-key.ts";
 
 test("a walk is learned row by row with its places on the map, and set out on from there", async ({ page }) => {
   await page.goto("/?phone=simulated&user=ming");
@@ -44,7 +45,7 @@ test("another line is read about on each page, and comes along on every way back
 
   await page.getByRole("button", { name: "途经站点" }).click();
   await expect(page.getByRole("listitem")).toHaveText([/上车站/, "兰舟望澜大道口兰舟望澜大道口", /./, /下车站/]);
-  await line.press("ArrowUp"); // at once: a page that has just come leads the focus to its title
+  await pressKey(line, "ArrowUp");
   await expect(line).toHaveAttribute("aria-valuetext", "搭乘305路公交车");
   await page.evaluate(() => window.phone!.pressBack());
   await expect(page.getByRole("heading", { name: "途经站点" })).toHaveCount(0);

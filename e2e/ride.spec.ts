@@ -1,5 +1,6 @@
 import { expect, test, type Page } from "@playwright/test";
 import { planTrip, toTeaHouse } from "./plan-trip.ts";
+import { pressKey } from "./press-key.ts";
 
 const heard = (page: Page) =>
   page.evaluate(() => window.phone!.spoken.filter(({ state }) => state !== "stopped").map(({ text }) => text));
@@ -16,8 +17,7 @@ test("a bus of the line that was chosen is left at the right stop, with another 
   // The line is chosen while one still walks to the stop.
   await page.getByRole("button", { name: "全览路线" }).click();
   await page.getByRole("button", { name: "全程" }).click();
-  await page.getByRole("slider", { name: "线路" }).focus();
-  await page.keyboard.press("ArrowUp");
+  await pressKey(page.getByRole("slider", { name: "线路" }), "ArrowUp");
   await page.getByRole("button", { name: "返回" }).last().click();
   await page.getByRole("button", { name: "我已到达" }).click();
   await hears(page, "您已到达兰舟松月路口");
