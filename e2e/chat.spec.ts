@@ -1,6 +1,6 @@
 import AxeBuilder from "@axe-core/playwright";
 import { expect, test, type Page } from "@playwright/test";
-import { answerSlowly } from "./slow-answer.ts";
+import { answerSlowly } from "./play-fault.ts";
 
 const address = "/?phone=simulated&user=ming";
 const question = "我说： 前面有什么？";

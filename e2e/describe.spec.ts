@@ -4,7 +4,7 @@ import { expect, test, type Page } from "@playwright/test";
 import { encode } from "jpeg-js";
 import { writeCameraFilm } from "./camera-film.ts";
 import { chromiumFlags } from "./chromium-flags.ts";
-import { answerSlowly } from "./slow-answer.ts";
+import { answerSlowly, playFault } from "./play-fault.ts";
 import { findChromium } from "../scripts/set-up.mjs";
 
 const sentences = fileURLToPath(new URL("../src/platform/simulated/recordings/two-sentences.wav", import.meta.url));
@@ -81,14 +81,9 @@ test("while an answer is awaited a press is answered, and a link takes the user 
   page,
 }) => {
   await openTab(page);
-  await page.evaluate(async () => {
-    window.phone!.speechSpeed = 5;
-    const stream = { silenceBefore: 2000, pieces: ["前面是一扇门。", "门开着。"], pause: 500 };
-    await window.phone!.platform.fetch("/local/faults", {
-      method: "POST",
-      body: JSON.stringify({ path: "v1/image", stream }),
-    });
-  });
+  await page.evaluate(() => void (window.phone!.speechSpeed = 5));
+  const stream = { silenceBefore: 2000, pieces: ["前面是一扇门。", "门开着。"], pause: 500 };
+  await playFault(page, { path: "v1/image", stream });
   await picture(page).click();
   await page.waitForFunction(() => window.phone!.sounds.length > 0);
   await picture(page).click();

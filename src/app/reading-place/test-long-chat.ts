@@ -1,11 +1,11 @@
-import { vi } from "vitest";
 import { page } from "vitest/browser";
 import { ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
 import { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { HumanMessage } from "../../conversations/messages/chat-message.ts";
 import { showTestApp } from "../test-app-page.ts";
+import { until } from "../test-app.ts";
 
-const minute = 120_000;
+const minute = 60_000;
 export const tenWords = "一二三四五六七八九十";
 
 export const tab = (name: string) => page.getByRole("button", { name: new RegExp(`^${name}，4之`) });
@@ -37,6 +37,6 @@ export async function openLongChat() {
     );
   }
   await tab("对话").click();
-  await vi.waitUntil(() => rows().length >= 10, { timeout: 120_000 });
+  await until(() => rows().length >= 10);
   return { ...app, conversations };
 }

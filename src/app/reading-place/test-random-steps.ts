@@ -6,6 +6,7 @@ import { agentTextMessage, userTextMessage } from "../../conversations/messages/
 import { diceFrom } from "../../platform/numbers/test-random.ts";
 import { networkErrorRoute } from "../../ui/network/network-error-route.ts";
 import { PageStack } from "../../ui/pages/page-stack.ts";
+import { until } from "../test-app.ts";
 import { openLongChat, rows, scrollBy, scroller, settled, tab, tenWords } from "./test-long-chat.ts";
 
 const pixel = 1;
@@ -98,7 +99,7 @@ export async function takeRandomSteps(seed: number) {
         const moved = readLine();
         const length = newest().textContent.length;
         answer.appendStreamText(tenWords.repeat(1 + roll(6)));
-        await vi.waitUntil(() => newest().textContent.length > length, { timeout: 120_000 });
+        await until(() => newest().textContent.length > length);
         await settled();
         if (isFollowing) expectBeginning("the growing answer");
         else expect(moved(), "the line beside a growing answer").toBeLessThanOrEqual(pixel);

@@ -72,10 +72,8 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   private wantedId: string | undefined;
   /** The user has chosen the lift by hand: the position doesn't change it while they stay. */
   private isManual = false;
-  /** Counts them: a lift that was found for the last one is none of the next one's. */
+  /** Counts them: what the last one was to hear is no news for the next one. */
   private users = 0;
-  /** Counts the looks for a lift nearby: the answer to an older one is no news any more. */
-  private looks = 0;
   private displacedOrigin: string | undefined;
   /** Another page measures floors: what is sampled meanwhile says nothing of this one. */
   private isPaused = false;
@@ -128,11 +126,11 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
         if (!event.isVisible) return this.hide();
         this.tellCutOff();
         await this.refresh(work);
-        return this.matchByPosition();
+        return this.matchByPosition(work);
       case "FloorLocationPermissionRefreshed":
       case "FloorMonitoringRequested":
         await this.refresh(work);
-        return this.matchByPosition();
+        return this.matchByPosition(work);
       case "FloorBuildingAutoMatched":
         return this.changeBuilding(event.building, work);
       case "FloorBuildingSelected":
@@ -274,15 +272,12 @@ export class FloorDetectionBloc extends Bloc<FloorDetectionEvent, FloorDetection
   }
 
   /** Indoors a position may be wrong by a house: it changes nothing that was chosen by hand, and no ride. */
-  private async matchByPosition() {
+  private async matchByPosition(work: Work<FloorDetectionState>) {
     const { map, permissions } = this.services;
-    const { users } = this;
-    const look = ++this.looks;
-    const isCurrent = () => users === this.users && look === this.looks && !this.closed;
-    const mayMatch = () => isCurrent() && !this.isManual && !this.ride && this.surroundings.shown.isShown;
+    const mayMatch = () => !this.isManual && !this.ride && this.surroundings.shown.isShown;
     if (!mayMatch() || this.state.buildings.length === 0 || this.state.locationPermissionDenied) return;
-    if ((await permissions.status("location")) !== "granted") return;
-    const building = await findBuildingHere(map, this.state.buildings);
+    if ((await work.wait(permissions.status("location"))) !== "granted") return;
+    const building = await work.wait(findBuildingHere(map, this.state.buildings));
     if (!building || building.id === this.state.building?.id || !mayMatch()) return;
     this.add({ type: "FloorBuildingAutoMatched", building });
   }
