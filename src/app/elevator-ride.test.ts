@@ -65,6 +65,11 @@ async function openFloors() {
 let app: Awaited<ReturnType<typeof openFloors>>;
 beforeEach(async () => {
   app = await openFloors();
+  // The sound output opens in real time, for which no ride would wait.
+  vi.spyOn(AudioContext.prototype, "suspend").mockResolvedValue();
+  const sound = app.phone.platform.soundEffects.create();
+  await sound.play("sounds/elevator.aac");
+  await sound.stop();
   // From here on only timers count: rides pass in no time.
   vi.useFakeTimers();
   // Hand and barometer tremble the same way each time.
