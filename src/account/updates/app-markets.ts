@@ -1,5 +1,5 @@
 /** The markets that have the app, and their addresses of its page. */
-export const appMarkets = {
+const appMarkets = {
   xiaomi: {
     name: "小米应用商店",
     package: "com.xiaomi.market",

@@ -30,7 +30,7 @@ const trackingNotes: Readonly<Record<MapTrackingMode, string>> = {
 };
 
 /** The pages on which one value is picked from a list. */
-export const choicePages = {
+const choicePages = {
   DistanceIntervalSettingsScreen: {
     title: "播报距离",
     note: "每行走一定距离播报一次导航指引",

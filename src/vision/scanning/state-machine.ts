@@ -8,7 +8,7 @@ export class GoTo<State> {
 
 /** What a handler answers; nothing counts as staying. */
 export type Transition<State> = GoTo<State> | typeof stay | void;
-export const stay = "stay";
+const stay = "stay";
 
 type Kind<T> = abstract new (...parameters: never[]) => T;
 type Callback<State> = (other: State, data: unknown) => void;

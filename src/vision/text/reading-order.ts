@@ -136,7 +136,7 @@ export function joinLines(texts: readonly string[]) {
 }
 
 /** "12" and "34" are two numbers, "push" and "door" two words. */
-export function between(last: string, first: string) {
+function between(last: string, first: string) {
   if (/\d/.test(last) && /\d/.test(first)) return "，";
   return /[!-~]/.test(last) && /[!-~]/.test(first) ? " " : "";
 }

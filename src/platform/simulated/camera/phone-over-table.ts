@@ -15,7 +15,7 @@ export type PhoneOverTable = {
 };
 
 /** The focal length of a phone's main camera in parts of its picture's long side, which is cropped to 16:9. */
-export const focalLength = 0.75;
+const focalLength = 0.75;
 
 const inRadians = (degrees: number) => (degrees * Math.PI) / 180;
 

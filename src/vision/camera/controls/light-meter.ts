@@ -4,7 +4,7 @@ import { Listeners } from "../../../platform/listeners.ts";
 import { log, logFailure } from "../camera-log.ts";
 import type { ControlledCamera } from "./controlled-camera.ts";
 
-export const lightLevels = {
+const lightLevels = {
   veryBright: { number: 0, label: "非常亮" },
   bright: { number: 1, label: "较亮" },
   normal: { number: 2, label: "正常" },

@@ -21,8 +21,8 @@ export type StreetPlan = {
   readonly photo?: ImageBitmap;
 };
 
-export const streetWidth = 1080;
-export const streetHeight = 1920;
+const streetWidth = 1080;
+const streetHeight = 1920;
 
 /** A street as a phone's camera sees it from the kerb, by day, at dusk or at night. */
 export function drawStreet(plan: StreetPlan): Street {
