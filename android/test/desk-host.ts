@@ -80,6 +80,7 @@ export type DeskState = {
   /** Around the page, in the screen's pixels: left, top, right, bottom. */
   readonly padding: readonly number[];
   readonly textZoom: number;
+  readonly hasFocus: boolean;
   readonly asked: readonly string[];
   readonly spoken: readonly string[];
   readonly felt?: string;
