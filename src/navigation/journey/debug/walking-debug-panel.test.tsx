@@ -55,7 +55,13 @@ test("a walk: its way, its decisions and what was shown, the newest fifty", asyn
   const config = { getConfigDomain: () => defaultNavigationConfig as never, watchConfigDomain: () => () => {} };
   const emitted: GuidanceCommand[] = [];
   const emit = (command: GuidanceCommand) => void emitted.push(command);
-  const walk = new WalkingPlanner({ config, emit, reroute: async () => {}, readAloud: () => {} });
+  const walk = new WalkingPlanner({
+    config,
+    emit,
+    reroute: async () => {},
+    readAloud: () => {},
+    isPlaceRefused: () => false,
+  });
   walk.activate(leg, 0);
   const { change, copy, close, listeners } = await showPanel(walk);
   await expect.element(page.getByText("等待 SDK 索引…")).toBeVisible();
