@@ -1,6 +1,6 @@
 import { availableParallelism } from "node:os";
 import { defineConfig } from "@playwright/test";
-import { chromiumFlags } from "./e2e/chromium-flags.ts";
+import { testFlags } from "./e2e/chromium-flags.ts";
 import { findChromium } from "./scripts/set-up.mjs";
 
 const port = process.env["PORT"] ?? "4199";
@@ -20,7 +20,7 @@ export default defineConfig({
     baseURL: `http://localhost:${port}`,
     viewport: { width: 430, height: 932 },
     locale: "zh-CN",
-    launchOptions: { executablePath: findChromium(), args: chromiumFlags },
+    launchOptions: { executablePath: findChromium(), args: testFlags },
   },
   webServer: {
     command: "node --import tsx cloud/server.ts",

@@ -8,3 +8,9 @@ export const chromiumFlags = [
   "--use-fake-ui-for-media-stream",
   "--autoplay-policy=no-user-gesture-required",
 ];
+
+/**
+ * For tests, which use each engine for seconds in a browser that remembers nothing: compiling its code a second time, for
+ * speed, would take more time and far more memory than it saves. Measurements do without this.
+ */
+export const testFlags = [...chromiumFlags, "--js-flags=--wasm-tiering-budget=200000000"];

@@ -2,7 +2,7 @@ import AxeBuilder from "@axe-core/playwright";
 import { expect, test } from "@playwright/test";
 import { encode } from "jpeg-js";
 import { writeCameraFilm } from "./camera-film.ts";
-import { chromiumFlags } from "./chromium-flags.ts";
+import { testFlags } from "./chromium-flags.ts";
 import { findChromium } from "../scripts/set-up.mjs";
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -48,7 +48,7 @@ function makeFilm() {
 test.use({
   launchOptions: {
     executablePath: findChromium(),
-    args: [...chromiumFlags, `--use-file-for-fake-video-capture=${makeFilm()}`],
+    args: [...testFlags, `--use-file-for-fake-video-capture=${makeFilm()}`],
   },
 });
 

@@ -3,7 +3,7 @@ import AxeBuilder from "@axe-core/playwright";
 import { expect, test, type Page } from "@playwright/test";
 import { encode } from "jpeg-js";
 import { writeCameraFilm } from "./camera-film.ts";
-import { chromiumFlags } from "./chromium-flags.ts";
+import { testFlags } from "./chromium-flags.ts";
 import { answerSlowly, playFault } from "./play-fault.ts";
 import { findChromium } from "../scripts/set-up.mjs";
 
@@ -22,7 +22,7 @@ test.use({
   launchOptions: {
     executablePath: findChromium(),
     args: [
-      ...chromiumFlags,
+      ...testFlags,
       `--use-file-for-fake-video-capture=${makeFilm()}`,
       `--use-file-for-fake-audio-capture=${sentences}%noloop`,
     ],

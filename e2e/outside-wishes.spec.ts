@@ -1,14 +1,14 @@
 import { fileURLToPath } from "node:url";
 import { expect, test, type Page } from "@playwright/test";
 import { findChromium } from "../scripts/set-up.mjs";
-import { chromiumFlags } from "./chromium-flags.ts";
+import { testFlags } from "./chromium-flags.ts";
 
 const sentences = fileURLToPath(new URL("../src/platform/simulated/recordings/two-sentences.wav", import.meta.url));
 
 test.use({
   launchOptions: {
     executablePath: findChromium(),
-    args: [...chromiumFlags, `--use-file-for-fake-audio-capture=${sentences}%noloop`],
+    args: [...testFlags, `--use-file-for-fake-audio-capture=${sentences}%noloop`],
   },
 });
 

@@ -1,6 +1,6 @@
 import { fileURLToPath } from "node:url";
 import { expect, test } from "@playwright/test";
-import { chromiumFlags } from "./chromium-flags.ts";
+import { testFlags } from "./chromium-flags.ts";
 import { findChromium } from "../scripts/set-up.mjs";
 
 const sentences = fileURLToPath(new URL("../src/platform/simulated/recordings/two-sentences.wav", import.meta.url));
@@ -9,7 +9,7 @@ const sentences = fileURLToPath(new URL("../src/platform/simulated/recordings/tw
 test.use({
   launchOptions: {
     executablePath: findChromium(),
-    args: [...chromiumFlags, `--use-file-for-fake-audio-capture=${sentences}%noloop`],
+    args: [...testFlags, `--use-file-for-fake-audio-capture=${sentences}%noloop`],
   },
 });
 

@@ -61,14 +61,16 @@ export class RecordingManager {
         await withTimeLimit(this.configureSession(), prewarmLimit, "The audio session");
         await withTimeLimit(this.openFileRecorder(), prewarmLimit, "The recorder");
       }
-      setTimeout(() => {
-        this.neighbours.microphone.warmUp();
-        void this.neighbours.detectors.warmUpVadDetector();
-      }, warmUpDelay);
+      setTimeout(() => this.warmUp(), warmUpDelay);
       print("🔥 RecordingManager 预热完成（AudioSession 已配置, 文件录音器已打开）");
     } catch (error) {
       print(() => `⚠️ RecordingManager 预热失败: ${printed(error)}`);
     }
+  }
+
+  private warmUp() {
+    this.neighbours.microphone.warmUp();
+    void this.neighbours.detectors.warmUpVadDetector();
   }
 
   async initialize() {
