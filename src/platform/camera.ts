@@ -1,7 +1,7 @@
 import type { FrameMeasure, FrameMeasures } from "./frames/frame-measures.ts";
 
 /** In milliseconds: a camera whose part has taken so long won't do it any more. */
-export const cameraLimits = { firstPicture: 8000, still: 6000, setting: 3000, compression: 10_000, photo: 20_000 };
+export const cameraLimits = { firstPicture: 15_000, still: 6000, setting: 8000, compression: 20_000, photo: 30_000 };
 
 export type LensDirection = "back" | "front" | "external";
 export type DeviceOrientation = "portraitUp" | "landscapeLeft" | "portraitDown" | "landscapeRight";

@@ -8,10 +8,10 @@ import type { FrameFunctions, FrameNews } from "./frames.worker.ts";
 /** The camera that is open. */
 export type FilmSource = { readonly track: MediaStreamVideoTrack; exposure(): FrameExposure };
 
-const callLimit = 15_000;
+const callLimit = 30_000;
 const lookInterval = 500;
 /** So often there was no new frame, and the camera counts as silent. */
-const mostEmptyLooks = 6;
+const fewestEmptyLooks = 12;
 /** A page that hands over to another one keeps the worker. */
 const restDelay = 2000;
 
@@ -29,6 +29,8 @@ export class WorkerFrames implements CameraFrames {
   private ports = 0;
   private kept = new Set<object>();
   private emptyLooks = 0;
+  /** Twice as many after each silence, until a frame comes: a camera that is only slow mustn't be opened anew for ever. */
+  private mostEmptyLooks = fewestEmptyLooks;
   private looks: ReturnType<typeof setInterval> | undefined;
   private rest: ReturnType<typeof setTimeout> | undefined;
 
@@ -99,6 +101,7 @@ export class WorkerFrames implements CameraFrames {
   private hear(news: FrameNews) {
     if ("frame" in news) {
       this.emptyLooks = 0;
+      this.mostEmptyLooks = fewestEmptyLooks;
       if (this.listeners.size === 0 || !this.source) return;
       const frame = { ...news.frame, ...this.source.exposure() };
       for (const { hear } of [...this.listeners.values()]) {
@@ -145,7 +148,7 @@ export class WorkerFrames implements CameraFrames {
         const film = this.worker.with({ transfer: [frames] }).film(frames);
         film.then(
           () => (this.emptyLooks = 0),
-          () => (this.emptyLooks = mostEmptyLooks),
+          () => (this.emptyLooks = this.mostEmptyLooks),
         );
       },
       takePicture: (picture) => this.worker.with({ transfer: [picture] }).show(picture),
@@ -153,8 +156,9 @@ export class WorkerFrames implements CameraFrames {
     // A new worker doesn't know them yet.
     this.tellListeners();
     this.looks = setInterval(() => {
-      if (++this.emptyLooks < mostEmptyLooks) return;
+      if (++this.emptyLooks < this.mostEmptyLooks) return;
       this.emptyLooks = 0;
+      this.mostEmptyLooks *= 2;
       this.silence.tell();
     }, lookInterval);
   }

@@ -10,6 +10,9 @@ export const repeatOnPage: Repeat = (milliseconds, call) => {
   return () => clearInterval(timer);
 };
 
+/** In milliseconds. It has nothing to get stuck in, and were it ended for being slow, all other timers would end with it. */
+const startLimit = 600_000;
+
 /**
  * Timers that keep their time while the page is hidden, when its own come once a minute. They run in a worker, which lives
  * as long as one of them does.
@@ -20,17 +23,15 @@ export class SteadyTimers {
   private readonly worker = new FunctionWorker<SteadyTimerFunctions>(
     "The worker of the steady timers",
     () => new Worker(new URL("./steady-timers.worker.ts", import.meta.url), { type: "module" }),
-    { limit: 10_000, onNews: (id: number) => this.calls.get(id)?.() },
+    { limit: startLimit, onNews: (id: number) => this.calls.get(id)?.() },
   );
 
   readonly repeat: Repeat = (milliseconds, call) => {
     const id = ++this.lastId;
     this.calls.set(id, call);
-    let stopOnPage = () => {};
-    this.worker.call.start(id, milliseconds).catch(() => {
-      // A timer that is late is better than none.
-      if (this.calls.has(id)) stopOnPage = repeatOnPage(milliseconds, call);
-    });
+    // Until the worker has it: a timer that is late is better than none.
+    const stopOnPage = repeatOnPage(milliseconds, call);
+    this.worker.call.start(id, milliseconds).then(stopOnPage, () => {});
     return () => {
       if (!this.calls.delete(id)) return;
       stopOnPage();

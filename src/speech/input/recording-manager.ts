@@ -61,11 +61,12 @@ export class RecordingManager {
         await withTimeLimit(this.configureSession(), prewarmLimit, "The audio session");
         await withTimeLimit(this.openFileRecorder(), prewarmLimit, "The recorder");
       }
-      setTimeout(() => this.warmUp(), warmUpDelay);
       print("🔥 RecordingManager 预热完成（AudioSession 已配置, 文件录音器已打开）");
     } catch (error) {
       print(() => `⚠️ RecordingManager 预热失败: ${printed(error)}`);
     }
+    // Also on a phone that was too slow for the above: it needs this most.
+    setTimeout(() => this.warmUp(), warmUpDelay);
   }
 
   private warmUp() {

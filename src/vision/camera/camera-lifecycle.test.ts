@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { FlashMode, LensDirection } from "../../platform/camera.ts";
-import { cameraAccessDenied } from "../../platform/camera.ts";
+import { cameraAccessDenied, cameraLimits } from "../../platform/camera.ts";
 import { createTestCamera, TestCameras } from "./test-cameras.ts";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -187,7 +187,7 @@ test("an open camera that sends nothing is opened anew, and after a photo that c
 
   hardware.hold();
   const photo = expect(camera.takePicture()).rejects.toThrow("no answer");
-  await vi.advanceTimersByTimeAsync(20_000);
+  await vi.advanceTimersByTimeAsync(cameraLimits.photo);
   await photo;
   hardware.letAllThrough();
   await vi.advanceTimersByTimeAsync(10);

@@ -29,6 +29,8 @@ function printConfig(config: DocumentDetectionConfig) {
 }
 
 const channel = "document_detection";
+/** In milliseconds: a large photo keeps a slow phone busy. */
+const photoLimit = 40_000;
 const log = (line: () => string) => print(() => `DocumentDetectionService: ${line()}`);
 
 /** Finds documents for those who read them, and cuts them out of photos. */
@@ -102,7 +104,7 @@ export class DocumentDetectionService {
 
   private async ask(what: string, method: string, parameters: unknown): Promise<string | undefined> {
     try {
-      const path = await this.channels.invoke(channel, method, parameters);
+      const path = await this.channels.invoke(channel, method, parameters, photoLimit);
       return typeof path === "string" ? path : undefined;
     } catch (error) {
       if (error instanceof PlatformError) log(() => `${what}失败: ${error.message}`);

@@ -3,8 +3,11 @@ import { FramePull } from "../../frames/frame-pull.ts";
 import { photoLayout } from "../../frames/portrait-crop.ts";
 import { serveFunctions } from "../../workers/serve-functions.ts";
 
-/** In milliseconds: a camera that has just been opened takes its time on a slow phone. */
-const frameLimit = 5000;
+/**
+ * In milliseconds. A silent camera is noticed elsewhere, and whoever wants the photo has a limit of their own: this one only
+ * ends what nobody waits for any more.
+ */
+const frameLimit = 60_000;
 
 const functions = {
   /** Crops, shrinks and compresses what the camera took; or what it shows next, where it takes no photos. */

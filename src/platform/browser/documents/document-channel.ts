@@ -3,6 +3,9 @@ import type { Files } from "../../stores/files.ts";
 import { FunctionWorker } from "../../workers/function-worker.ts";
 import type { PhotoFunctions } from "./photo.worker.ts";
 
+/** In milliseconds: a slow phone takes its time with a large photo. */
+const photoWorkLimit = 30_000;
+
 /** The corners are parts of the upright photo, from 0 to 1. */
 type Cut = {
   readonly inputPath: string;
@@ -21,7 +24,7 @@ type Rotation = { readonly filePath: string; readonly degrees: number };
 
 export function photoWorker() {
   const open = () => new Worker(new URL("./photo.worker.ts", import.meta.url), { type: "module" });
-  return new FunctionWorker<PhotoFunctions>("The photo worker", open, { limit: 8000, idleLimit: 30_000 });
+  return new FunctionWorker<PhotoFunctions>("The photo worker", open, { limit: photoWorkLimit, idleLimit: 30_000 });
 }
 
 /** Cuts pages out of photos and turns photos. Only the files' names and handles pass through the page. */

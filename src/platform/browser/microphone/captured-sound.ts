@@ -1,11 +1,12 @@
 import { withTimeLimit } from "../../waiting/time-limit.ts";
+import { hasBegun } from "../sound/has-begun.ts";
 import recorderUrl from "./recorder.worklet.ts?worker&url";
 import type { SoundListener, SoundSettings, SoundSource } from "./sound-source.ts";
 
 /** Some phones never answer while another app has the microphone. */
 const openLimit = 10_000;
-const startLimit = 3000;
-const lastSamplesLimit = 500;
+/** What was said last comes with them: a busy phone gets time for it. */
+const lastSamplesLimit = 3000;
 
 /** The browser's microphone, at 16 kHz through an audio worklet. */
 export class CapturedSound implements SoundSource {
@@ -29,7 +30,7 @@ export class CapturedSound implements SoundSource {
     };
     try {
       await context.audioWorklet.addModule(recorderUrl);
-      await withTimeLimit(context.resume(), startLimit, "The microphone (it works after a first touch)");
+      if (!(await hasBegun(context))) throw new Error("The microphone works after a first touch");
       const recorder = new AudioWorkletNode(context, "recorder", { numberOfOutputs: 0, channelCount: 1 });
       const ended = Promise.withResolvers<void>();
       recorder.port.onmessage = ({ data }: MessageEvent<Int16Array<ArrayBuffer>>) =>

@@ -2,9 +2,8 @@ import type { Assets } from "../../phone/assets.ts";
 import { PlatformError } from "../../channels.ts";
 import { Listeners } from "../../listeners.ts";
 import type { SoundEffect, SoundEffects } from "../../sound/sound-effects.ts";
-import { pause } from "../../waiting/pause.ts";
+import { hasBegun } from "./has-begun.ts";
 
-const resumeLimit = 500;
 /** An open sound output costs battery. */
 const idleTime = 5000;
 
@@ -68,13 +67,10 @@ export class BrowserSoundEffects implements SoundEffects {
     };
   }
 
-  /** Before the first touch the browser leaves the output shut without a word. */
   private async open() {
     this.context ??= new AudioContext({ latencyHint: "interactive" });
     const { context } = this;
-    // Also while it runs: it may be about to be suspended.
-    await Promise.race([context.resume(), pause(resumeLimit)]);
-    if (context.state !== "running") {
+    if (!(await hasBegun(context))) {
       throw new PlatformError("SOUND_NOT_ALLOWED", "The browser plays sounds only after the first touch");
     }
     return context;

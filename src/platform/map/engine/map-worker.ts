@@ -5,8 +5,10 @@ import type { MapFunctions } from "./map.worker.ts";
 /** The map engine as the page asks it. */
 export type MapCalls = Callable<MapFunctions>;
 
-/** In milliseconds: an engine that thinks for longer is stuck, and is ended. */
+/** In milliseconds: whoever asks doesn't wait longer. */
 const answerLimit = 9000;
+/** An engine that thinks for longer is stuck, and is ended. One that is only slow keeps the map, which took it long to load. */
+const stuckLimit = 60_000;
 /** A large map on a slow phone or network takes its time, and fails by itself when nothing more comes. */
 const loadLimit = 600_000;
 
@@ -20,7 +22,7 @@ export function mapWorker(mapFile: string, patience = answerLimit) {
       type: "module",
       name: new URL(mapFile, document.baseURI).href,
     });
-  const worker = new FunctionWorker<MapFunctions>("The map", open, { limit: answerLimit });
+  const worker = new FunctionWorker<MapFunctions>("The map", open, { limit: stuckLimit });
   const { load } = worker.with({ limit: loadLimit });
   const call = new Proxy(worker.call, {
     get: (functions, name: keyof MapFunctions) => {
@@ -29,7 +31,7 @@ export function mapWorker(mapFile: string, patience = answerLimit) {
       if (!ask) return undefined;
       return async (...parameters: never[]) => {
         await withTimeLimit(load(), patience, "The map");
-        return ask(...parameters);
+        return withTimeLimit(Promise.resolve(ask(...parameters)), answerLimit, "The map");
       };
     },
   });

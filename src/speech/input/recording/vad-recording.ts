@@ -31,7 +31,7 @@ const streamConfiguration: StreamRecorderConfiguration = {
   },
 };
 
-const streamEndLimit = 2000;
+const streamEndLimit = 5000;
 const lastFramesLimit = 10_000;
 
 type Neighbours = {
