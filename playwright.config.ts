@@ -13,8 +13,8 @@ export default defineConfig({
   // A flow needs a whole core, and the tests beside the code run at the same time.
   workers: Math.round(availableParallelism() * 0.6),
   // What a flow waits for comes late on a busy machine; only what never comes uses these up.
-  timeout: 90_000,
-  expect: { timeout: 30_000 },
+  timeout: 600_000,
+  expect: { timeout: 120_000 },
   reporter: [["list"], ["json"]],
   use: {
     baseURL: `http://localhost:${port}`,

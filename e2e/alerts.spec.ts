@@ -20,7 +20,6 @@ const type = async (page: Page, text: string) => {
 test("who walks to a place of their choice is told, after a restart and in another tab, and then no more", async ({
   page,
 }) => {
-  test.slow();
   await open(page);
   await press(page, /^导航，/);
   await press(page, "搜索目的地");
@@ -40,7 +39,7 @@ test("who walks to a place of their choice is told, after a restart and in anoth
     await walker.walkTo({ latitude: 31.195803, longitude: 120.1206 });
   });
   for (const text of ["还有300米到达沐野药房", "还有100米到达沐野药房", "您已到达沐野药房"]) {
-    await expect.poll(() => heard(page, text), { timeout: 90_000 }).toBe(1);
+    await expect.poll(() => heard(page, text)).toBe(1);
   }
   await press(page, /^导航，/);
   await expect(page.getByRole("button", { name: "关闭靠近提醒" })).toHaveCount(0);
@@ -86,7 +85,6 @@ const changes: readonly (readonly [row: RegExp, choice: RegExp, says: string])[]
 const switches = ["开始时校准方向", "震动反馈", "朝向度数"].map((name) => new RegExp(`^${name}`));
 
 test("each setting says its value at once, and again after a restart", async ({ page }) => {
-  test.slow();
   await open(page);
   await press(page, /^导航，/);
   await press(page, "导航设置");

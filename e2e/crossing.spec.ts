@@ -53,7 +53,6 @@ test.use({
 });
 
 test("from one tap to the next the user hears of the lamp across the road", async ({ page }) => {
-  test.setTimeout(240_000);
   await page.goto("/?phone=simulated&user=ming&quickAction=traffic_light_detection");
   const spoken = () => page.evaluate(() => window.phone!.spoken.map(({ text }) => text));
   const playing = () =>
@@ -77,7 +76,7 @@ test("from one tap to the next the user hears of the lamp across the road", asyn
     }
     return spoken();
   };
-  await expect.poll(listen, { timeout: 150_000 }).toEqual(expect.arrayContaining(["已开始识别", "红灯", "绿灯"]));
+  await expect.poll(listen).toEqual(expect.arrayContaining(["已开始识别", "红灯", "绿灯"]));
   expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
 
   const stop = page.getByRole("button", { name: "停止识别" });

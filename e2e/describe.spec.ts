@@ -35,7 +35,7 @@ const spoken = (page: Page) => page.evaluate(() => window.phone!.spoken.map(({ t
 
 async function openTab(page: Page) {
   await page.goto("/?phone=simulated&user=ming");
-  await expect(picture(page)).toBeVisible({ timeout: 20_000 });
+  await expect(picture(page)).toBeVisible();
 }
 
 test("a photo is told aloud, asked about, and kept in the conversation", async ({ page }) => {
@@ -90,7 +90,7 @@ test("while an answer is awaited a press is answered, and a link takes the user 
   await expect(picture(page)).toBeFocused();
   await expect.poll(() => spoken(page)).toMatch(/^请稍等/);
   await page.evaluate(() => window.phone!.openLink("kestrova://chat"));
-  await expect(page.getByRole("heading", { name: "对话" })).toBeFocused({ timeout: 20_000 });
+  await expect(page.getByRole("heading", { name: "对话" })).toBeFocused();
   const heard = () =>
     page.evaluate(() => window.phone!.spoken.filter(({ state }) => state === "done").map(({ text }) => text));
   await expect.poll(heard).toEqual(expect.arrayContaining(["已打开对话", "前面是一扇门。", "门开着。"]));

@@ -349,9 +349,6 @@ async function press(page: Page, name: string | RegExp) {
   return Date.now() - begin;
 }
 
-// A look at a page takes its time on a busy machine.
-test.describe.configure({ timeout: 300_000 });
-
 async function start(page: Page, { address = "&user=ming", phone }: Pick<Place, "address" | "phone">) {
   const title = page.getByRole("heading", { level: 1 }).first();
   await page.goto(`/?phone=simulated${address}`);

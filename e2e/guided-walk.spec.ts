@@ -3,7 +3,7 @@ import { expect, test, type Page } from "@playwright/test";
 const heard = (page: Page) =>
   page.evaluate(() => window.phone!.spoken.filter(({ state }) => state !== "stopped").map(({ text }) => text));
 const hears = (page: Page, text: string | RegExp) =>
-  expect.poll(() => heard(page).then((all) => all.join("\n")), { timeout: 60_000 }).toMatch(text);
+  expect.poll(() => heard(page).then((all) => all.join("\n"))).toMatch(text);
 
 async function setOut(page: Page, prepare: () => unknown = () => {}) {
   await page.goto("/?phone=simulated&user=ming");
@@ -28,7 +28,6 @@ const walk = (page: Page) =>
   });
 
 test("a walk is led to the door, also from another tab, and ends when the user wants", async ({ page }) => {
-  test.slow();
   await setOut(page);
   await hears(page, /开始导航，全程\d+米.*请转动手机指向正确方向/);
   await expect.poll(() => walk(page)).toBe(true);
@@ -76,7 +75,6 @@ test("a login that runs out takes nobody's guide away: its user hears of it once
 });
 
 test("where the user was is never told, kept or set out from as where they are", async ({ page }) => {
-  test.slow();
   // The way was planned while the phone believed itself elsewhere.
   await setOut(page, () => window.phone!.setPosition({ latitude: 31.1969, longitude: 120.1235, accuracy: 5 }));
   await hears(page, /开始导航，全程|已为您重新规划路线/);

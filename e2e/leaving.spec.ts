@@ -1,8 +1,5 @@
 import { expect, test, type Page } from "@playwright/test";
 
-// Two people use the phone for a while.
-test.describe.configure({ timeout: 300_000 });
-
 /** Somebody who has the phone for a while and lets it keep a bit of everything, each piece with their mark. */
 async function useEverything(page: Page, user: string) {
   const mark = `MARK-${user}`;

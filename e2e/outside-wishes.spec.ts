@@ -109,7 +109,6 @@ const ways: Record<string, (page: Page, wish: Wish) => Promise<unknown>> = {
 
 for (const [name, come] of Object.entries(ways)) {
   test(`every wish by ${name}`, async ({ page }) => {
-    test.slow();
     await openApp(page);
     for (const wish of wishes) {
       await come(page, wish);
@@ -121,7 +120,6 @@ for (const [name, come] of Object.entries(ways)) {
 }
 
 test("no wish ends a walk or begins another, and a walk chosen after a link begins at its title", async ({ page }) => {
-  test.slow();
   await openApp(page);
   await page.getByRole("button", { name: /^导航，/ }).click();
   await page.evaluate((link) => window.phone!.openLink(link), linkOf(wishes[0]!));

@@ -4,12 +4,10 @@ import { expect, test, type Page } from "@playwright/test";
 type Held = Partial<Parameters<NonNullable<Window["phone"]>["holdOverTable"]>[0]>;
 
 /** The models load at the first scan, and a busy machine reads slowly. */
-test.setTimeout(240_000);
-const slow = { timeout: 120_000 };
 
 async function openScanner(page: Page, action: string, held: Held) {
   await page.goto(`/?phone=simulated&user=ming&quickAction=${action}`);
-  await expect(page.getByRole("button", { name: "开始识别" })).toBeVisible(slow);
+  await expect(page.getByRole("button", { name: "开始识别" })).toBeVisible();
   await page.evaluate((view) => {
     window.phone!.cameraFilm = "table";
     window.phone!.holdOverTable({ x: 0, y: 0, leftUp: 0, topUp: 0, ...view });
@@ -25,10 +23,10 @@ test("a letter that lies upside down becomes a list of its lines, and the next s
 }) => {
   await openScanner(page, "scan_document", { sheet: "letter", height: 33, turn: 180, x: 5 });
   await page.getByRole("button", { name: "开始识别" }).click();
-  await expect.poll(() => spoken(page), slow).toMatch(/平移/);
+  await expect.poll(() => spoken(page)).toMatch(/平移/);
   await page.evaluate(() => window.phone!.holdOverTable({ x: 0 }));
   const lines = page.getByRole("listitem");
-  await expect(lines.first()).toBeFocused(slow);
+  await expect(lines.first()).toBeFocused();
   await expect(lines.first()).toContainText("王阿姨");
   await expect(lines.filter({ hasText: "021-5555-0126" })).toBeVisible();
   await expect(lines.last()).toContainText("九月三日");
@@ -49,7 +47,7 @@ test("a letter that lies upside down becomes a list of its lines, and the next s
 test("a card that lies on its side is told, and stands upright in the album", async ({ page }) => {
   await openScanner(page, "scan_card", { sheet: "card", height: 14, turn: 97 });
   await page.getByRole("button", { name: "开始识别" }).click();
-  await expect.poll(() => spoken(page), slow).toMatch(/已开始识别.*保持稳定.*(借书证|卡证识别失败)/);
+  await expect.poll(() => spoken(page)).toMatch(/已开始识别.*保持稳定.*(借书证|卡证识别失败)/);
   const looks = await page.evaluate(async () => {
     const photo = await createImageBitmap(window.phone!.photoLibrary.photos[0]!.image);
     const canvas = new OffscreenCanvas(photo.width, photo.height).getContext("2d")!;
@@ -62,7 +60,7 @@ test("a card that lies on its side is told, and stands upright in the album", as
   });
   expect(Math.abs(looks.shape - 1)).toBeLessThan(0.02);
   expect(looks).toMatchObject({ isTopBlue: true, isBottomBlue: false });
-  await expect(page.getByRole("button", { name: "开始识别" })).toBeVisible(slow);
+  await expect(page.getByRole("button", { name: "开始识别" })).toBeVisible();
   expect(await page.evaluate(() => window.phone!.log.filter((line) => /借书证|9026/.test(line)))).toEqual([]);
   expect(await temporaryPhotos(page)).toEqual([]);
 });

@@ -2,19 +2,17 @@ import AxeBuilder from "@axe-core/playwright";
 import { expect, test, type Page } from "@playwright/test";
 
 /** The models load at the first scan, and a busy machine reads slowly. */
-test.setTimeout(240_000);
-const slow = { timeout: 120_000 };
 
 const notice = /已开始识别(请稍等)*停水通知。尊敬的各位住户：因供水管道检修/;
 const button = (page: Page, name: string) => page.getByRole("button", { name });
 const spoken = (page: Page) => page.evaluate(() => window.phone!.spoken.map(({ text }) => text).join(""));
 
 async function readNotice(page: Page) {
-  await expect(button(page, "开始识别")).toBeVisible(slow);
-  await expect.poll(() => spoken(page), slow).toContain("已打开实时文字");
+  await expect(button(page, "开始识别")).toBeVisible();
+  await expect.poll(() => spoken(page)).toContain("已打开实时文字");
   await page.evaluate(() => void (window.phone!.cameraFilm = "page"));
   await button(page, "开始识别").click();
-  await expect.poll(() => spoken(page), slow).toMatch(notice);
+  await expect.poll(() => spoken(page)).toMatch(notice);
 }
 
 test("print in view is read aloud until a tap, and the phone needs no network for it from then on", async ({

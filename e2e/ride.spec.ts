@@ -4,10 +4,9 @@ import { pressKey } from "./press-key.ts";
 
 const heard = (page: Page) =>
   page.evaluate(() => window.phone!.spoken.filter(({ state }) => state !== "stopped").map(({ text }) => text));
-const hears = (page: Page, text: string) => expect.poll(() => heard(page), { timeout: 120_000 }).toContain(text);
+const hears = (page: Page, text: string) => expect.poll(() => heard(page)).toContain(text);
 
 test("a bus of the line that was chosen is left at the right stop, with another tab in front", async ({ page }) => {
-  test.setTimeout(400_000);
   await page.goto("/?phone=simulated&user=ming");
   await page.getByRole("button", { name: /^导航，/ }).click();
   await planTrip(page, toTeaHouse);

@@ -45,7 +45,7 @@ async function isThere(page: Page, { tab, title, says, button }: Way) {
 
 async function openApp(page: Page, address = "") {
   await page.goto(`/?phone=simulated&user=ming${address}`);
-  await expect(page.getByRole("navigation")).toBeVisible({ timeout: 20_000 });
+  await expect(page.getByRole("navigation")).toBeVisible();
 }
 
 /** A page that still gets ready keeps its user, and asks them to wait: they press again. */
@@ -54,7 +54,7 @@ async function openTab(page: Page, name: string) {
   await expect(async () => {
     await tab.click();
     await expect(tab).toHaveAttribute("aria-current", /./, { timeout: 1000 });
-  }).toPass({ timeout: 30_000 });
+  }).toPass();
 }
 
 for (const way of ways) {

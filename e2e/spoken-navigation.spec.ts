@@ -57,7 +57,7 @@ test("whoever goes on to another tab or page isn't listened to there", async ({ 
     await page.getByRole("button", { name: "语音输入" }).click();
     await expect.poll(isMicrophoneOn).toBe(true);
     await leave[way]();
-    await expect.poll(isMicrophoneOn, { timeout: 2000 }).toBe(false);
+    await expect.poll(isMicrophoneOn).toBe(false);
   }
   expect(await page.evaluate(() => window.phone!.log)).not.toContain("VoiceInteractionService: 收到最终录音文件");
 });

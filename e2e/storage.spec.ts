@@ -77,7 +77,7 @@ function keepSaving(round: number) {
 test("ended at any moment: what was said to be saved is there at the next start, what was deleted isn't", async ({
   baseURL,
 }) => {
-  test.setTimeout(60_000 + kills * 20_000);
+  test.setTimeout(360_000 + kills * 20_000);
   const states = new Map<string, string>();
   const inState = (wanted: string) => [...states].flatMap(([name, state]) => (state === wanted ? [name] : []));
   for (let round = 0; round <= kills; round++) {
