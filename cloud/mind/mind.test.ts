@@ -235,6 +235,25 @@ test.each<[string, Answer]>([
   expect(await pieces("chat", chat)).toMatchObject({ contents: ["一扇门。"], ended: "whole" });
 });
 
+test.each<[string, Answer, string]>([
+  [
+    "too long",
+    events(delta({ content: "前面有一扇门。右边有一家药" }), delta({ content: "店，门口有两" }, "length")),
+    "前面有一扇门。\n后面还有，没有说完。想接着听，请说“继续”。",
+  ],
+  [
+    "filtered",
+    json({ choices: [{ message: { content: "从前有座山。山里有" }, finish_reason: "content_filter" }] }),
+    "从前有座山。\n后面还有，但是语言模型不能说。",
+  ],
+  ["cut in its first sentence", events(delta({ content: "从前" }, "length")), "从前\n后面还有，没有说完。"],
+])("an answer that is %s ends with a whole sentence, and says that it isn't all", async (_, way, told) => {
+  answer = way;
+  const { contents, ended } = await pieces("chat", chat);
+  expect(JSON.parse(`"${contents!.join("")}"`)).toContain(told);
+  expect(ended).toBe("whole");
+});
+
 const refuse =
   (status: number, body: object | string = {}): Answer =>
   (_, response) =>
@@ -329,6 +348,8 @@ test("who is in haste hears nothing that is old", async () => {
   expect(await ask({ firstWord: 100, end: 60_000 })).toBeUndefined();
   answer = (_, response) => void response.write(piece("一扇门。"));
   expect(await ask({ firstWord: 60_000, end: 500 })).toEqual(["一扇门。"]);
+  answer = (_, response) => void response.end(piece("一扇门。左边有", "length"));
+  expect(await ask({ firstWord: 60_000, end: 60_000 })).toEqual(["一扇门。"]);
 });
 
 test.each<[wish: string, answer: string, expected: object]>([
