@@ -338,6 +338,7 @@ test("attacks are refused at once, and others are served meanwhile", { timeout: 
     [400, () => phone.post("/api/v1/intent", { user_input: "从去".repeat(10_000), scene: "navigation" })],
     [400, () => phone.post("/api/v1/chat", chat("你好", Array<number>(1_000_000).fill(1)))],
     [400, () => phone.call("/api/v1/chat", { method: "POST", body: deep })],
+    [413, () => phone.call("/local/faults", { method: "POST", body: `{"path":"v1/chat","body":${deep}}` })],
   ];
   for (const [status, attack] of attacks) {
     // On a busy machine the door may close before the sender has looked: that is a refusal, too.

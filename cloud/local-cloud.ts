@@ -52,8 +52,6 @@ const largerBodies: readonly [path: RegExp, bytes: number][] = [
   // A photo, or a conversation with two of them, as text.
   [/^\/api\/v1\/(?:chat|image|ocr)$/, 20_000_000],
   [/\/asrservice\//, 6_000_000],
-  // What the desk itself sets.
-  [/^\/local\//, 20_000_000],
 ];
 const longestPhoneName = 64;
 

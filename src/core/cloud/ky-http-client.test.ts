@@ -136,8 +136,8 @@ test("a recording is sent up to four times, and not without a network", async ()
   expect(phone.log.slice(started).filter((line) => line.startsWith("Request: "))).toHaveLength(1);
 });
 
-test("100,000 pieces stream in", async () => {
-  const pieces = Array.from({ length: 100_000 }, (_, index) => `第${index}步`);
+test("6,000 pieces stream in", async () => {
+  const pieces = Array.from({ length: 6000 }, (_, index) => `第${index}步`);
   await addFault({ path: "v1/chat", stream: { pieces, pause: 0 } });
   expect(await ask()).toMatchObject({ pieces, errors: [] });
   expect(await received("v1/chat")).toMatchObject({ values: { stream: true } });
