@@ -21,6 +21,8 @@ export class Refusal extends Error {
     readonly status: ContentfulStatusCode,
     readonly code: number,
     message: string,
+    /** What the app can act on. */
+    readonly data: object | null = null,
   ) {
     super(message);
   }
@@ -33,7 +35,7 @@ export const badRequest = (message: string) => new Refusal(400, codes.badRequest
 
 export const success = (c: Context, data: unknown = null) => c.json({ code: 0, message: "成功", data });
 
-export const refuse = (c: Context, { status, code, message }: Refusal) => c.json({ code, message, data: null }, status);
+export const refuse = (c: Context, { status, code, message, data }: Refusal) => c.json({ code, message, data }, status);
 
 const { localeError } = z.locales.zhCN();
 

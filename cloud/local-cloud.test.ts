@@ -111,7 +111,8 @@ test("one account from the SMS code to its deletion", async () => {
   expect((await phone.post("/api/v1/agreements/pending", { user_id: "somebody" })).status).toBe(403);
 
   expect(await send("auth/delete", { reason: "用户主动注销" })).toMatchObject({ code: 0 });
-  expect((await phone.call("/api/v1/user/profile")).status).toBe(401);
+  const gone = await phone.call("/api/v1/user/profile");
+  expect([gone.status, await gone.json()]).toMatchObject([401, { code: 1009007, data: { account: "deleted" } }]);
 
   const written = log.join("\n");
   for (const secret of [mobile, "8000", login.data.access_token]) expect(written).not.toContain(secret);

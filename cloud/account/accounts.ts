@@ -24,7 +24,8 @@ export function mobileOf(seed: string): string {
 
 export class Accounts {
   readonly #byMobile = new Map<string, Account>();
-  readonly #sessions = new Map<string, { account: Account; ends: number }>();
+  /** Those of a deleted account stay without one: its phones are told why they are no longer known. */
+  readonly #sessions = new Map<string, { account?: Account | undefined; ends: number }>();
 
   logIn(mobile: string, nickname = `用户${mobile.slice(-4)}`): Login {
     const known = this.#byMobile.get(mobile);
@@ -49,7 +50,7 @@ export class Accounts {
   }
 
   delete(account: Account) {
-    this.logOutEverywhere(account);
+    for (const session of this.#sessions.values()) if (session.account === account) session.account = undefined;
     this.#byMobile.delete(account.mobile);
   }
 
@@ -57,14 +58,23 @@ export class Accounts {
     const session = this.#sessions.get(token);
     return session && session.ends > Date.now() ? session.account : undefined;
   }
+
+  hasLostAccount(token: string) {
+    const session = this.#sessions.get(token);
+    return session !== undefined && session.account === undefined;
+  }
 }
+
+const loginInvalid = new Refusal(401, codes.loginInvalid, "登录已失效，请重新登录");
+const accountDeleted = new Refusal(401, codes.loginInvalid, "账号已注销", { account: "deleted" });
 
 export const tokenIn = (authorization: string | undefined) => /^Bearer (\S+)$/.exec(authorization ?? "")?.[1] ?? "";
 
 export function requireLogin(accounts: Accounts): MiddlewareHandler<CloudEnv> {
   return async (c, next) => {
-    const account = accounts.accountOf(tokenIn(c.req.header("Authorization")));
-    if (!account) throw new Refusal(401, codes.loginInvalid, "登录已失效，请重新登录");
+    const token = tokenIn(c.req.header("Authorization"));
+    const account = accounts.accountOf(token);
+    if (!account) throw accounts.hasLostAccount(token) ? accountDeleted : loginInvalid;
     c.set("account", account);
     await next();
   };

@@ -1,3 +1,4 @@
+import { AppFileRepository } from "../../conversations/photos/app-file-repository.ts";
 import { createCloudStages } from "../../core/cloud/cloud-stages.ts";
 import { KyHttpClient } from "../../core/cloud/ky-http-client.ts";
 import { NetworkService } from "../../core/cloud/network-service.ts";
@@ -11,6 +12,7 @@ import { UserData } from "../../core/user/user-data.ts";
 import { setTranslations } from "../../core/language/translations.ts";
 import type { SimulatedPhone } from "../../platform/simulated/simulated-phone.ts";
 import { PageStack } from "../../ui/pages/page-stack.ts";
+import { UserDataCleaner } from "../leaving/user-data-cleaner.ts";
 import { AuthServiceV2 } from "./auth-service-v2.ts";
 import { ATAuthProvider } from "./one-click/at-auth-provider.ts";
 import { SmsAuthProvider } from "./sms/sms-auth-provider.ts";
@@ -28,7 +30,7 @@ export async function startLogin(phone: SimulatedPhone) {
   const pages = new PageStack("/home");
   const login = {
     getAccessToken: () => storage.getAccessToken(),
-    handleTokenExpired: (token: string) => auth.handleTokenExpired(token),
+    handleTokenExpired: (token: string, hasAccountGone: boolean) => auth.handleTokenExpired(token, hasAccountGone),
   };
   const http = new KyHttpClient({
     fetch: platform.fetch,
@@ -39,9 +41,13 @@ export async function startLogin(phone: SimulatedPhone) {
   const secret = settings.loginSdkSecret;
   const oneClick = new ATAuthProvider(platform.channels, http, deviceService, flags, secret, 2000);
   const userData = new UserData();
-  const auth = new AuthServiceV2(storage, deviceService, http, oneClick, sms, userData);
-  await auth.initialize();
   const config = new ConfigManager(preferences, () => auth);
+  const auth = new AuthServiceV2(storage, deviceService, http, oneClick, sms, userData, () => cleaner);
+  const { files } = platform;
+  const features = { all: [], open: async () => ({}) };
+  const services = { userData, features, files, photos: new AppFileRepository(files, auth), preferences, config };
+  const cleaner = new UserDataCleaner({ ...services, authStates: auth });
+  await auth.initialize();
   await config.initialize();
   const network = new NetworkService(http, config, platform.connectivity);
   const addFault = (fault: object) => platform.fetch("/local/faults", { method: "POST", body: JSON.stringify(fault) });

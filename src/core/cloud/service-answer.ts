@@ -28,6 +28,11 @@ export function serviceCode(body: unknown): string | undefined {
   return code === undefined || code === null ? undefined : printed(code);
 }
 
+/** Whether a login is refused because its account has been deleted. */
+export function saysAccountGone(body: unknown) {
+  return (fieldsOf(body)?.data as { account?: unknown } | null | undefined)?.account === "deleted";
+}
+
 /** The whole number "code" of a refusal. */
 export function extractResponseCode({ response }: HttpClientError): number | undefined {
   const code = fieldsOf(response?.data)?.code;
