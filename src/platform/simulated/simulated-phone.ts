@@ -295,6 +295,8 @@ export class SimulatedPhone {
     if (type === "microphone" && status !== "granted") this.microphone.takeAway();
   };
   setScreenReader = (isOn: boolean) => this.host.setScreenReader(isOn);
+  /** It says something, through the voice that the app speaks with: the app's sentence is cut off. */
+  readScreen = () => this.speech.readScreen();
   setMicrophoneSound = (sound: MicrophoneSound) => void (this.microphone.sound = sound);
   /** What the local cloud service, which can't hear, will answer to each recording from now on; several texts come in turn. */
   setSpeechText = async (...texts: string[]) => {

@@ -29,6 +29,8 @@ export class SimulatedSpeechEngine implements Speaker {
   speed = 1;
   private readonly browser = "speechSynthesis" in globalThis ? new BrowserSpeech() : undefined;
   private silenceCurrent = () => {};
+  /** A screen reader begins to speak through the same engine, which ends the sentence of the app for it. */
+  readScreen = () => {};
   private isInCall = false;
 
   constructor(
@@ -72,6 +74,11 @@ export class SimulatedSpeechEngine implements Speaker {
     this.silenceCurrent = () => {
       silence();
       if (entry.state === "speaking") entry.state = "stopped";
+    };
+    this.readScreen = () => {
+      if (entry.state !== "speaking") return;
+      silence();
+      hear({ type: "cancelled" });
     };
     if (this.isInCall) this.silenceCurrent();
     return this.silenceCurrent;
