@@ -28,7 +28,9 @@ java -cp "$dexer" com.android.dx.command.Main --dex --output="$OUT/classes.dex" 
 cp -r "$WEB" "$OUT/assets/www"
 aapt package -f --ignore-assets '!.git' --version-name "$VERSION" --version-code "$VERSION_CODE" \
     -M AndroidManifest.xml -S "$OUT/res" -A "$OUT/assets" -I "$resources" -F "$OUT/unaligned.apk"
-(cd "$OUT" && aapt add unaligned.apk classes.dex >/dev/null)
+(cd "$OUT" && aapt add unaligned.apk classes.dex >/dev/null && jar xf unaligned.apk AndroidManifest.xml)
+node keep-window.mjs "$OUT/AndroidManifest.xml"
+(cd "$OUT" && jar ufM unaligned.apk AndroidManifest.xml)
 
 # 4. Align, then sign, in this order.
 apk=$OUT/kestrova.apk

@@ -36,6 +36,12 @@ test("the package is signed, aligned, and asks for what it uses", () => {
   ]);
 });
 
+test("bold text and new colours, in the middle of a walk, leave the window where it is", () => {
+  const manifest = show("aapt", "dump", "xmltree", apk, "AndroidManifest.xml");
+  const [changes] = all(manifest, /android:configChanges\(0x0101001f\)=\(type 0x11\)(0x\w+)/g);
+  expect(Number(changes) & 0x90000000, changes).toBe(0x90000000 | 0);
+});
+
 test("no key lies in it, and only the desk is asked without encryption", () => {
   const files = show("aapt", "list", apk).split("\n");
   expect(files.filter((name) => /keystore|\.(jks|p12|pem|key|password|br|map)$/.test(name))).toEqual([]);
