@@ -64,7 +64,7 @@ type Leaving = Awaited<ReturnType<typeof standBefore>>;
 type Way = {
   action?: LogoutAction;
   fault?: object;
-  prepare?: (leaving: Leaving) => void;
+  prepare?: (leaving: Leaving) => unknown;
   says: string;
   /** Where the user stands afterwards. */
   on: "登录" | "confirmation";
@@ -78,6 +78,9 @@ const play = (object: object, methods: object) => {
   Object.assign(object, methods);
   onTestFinished(() => void Object.assign(object, before));
 };
+
+/** Its answer got lost: the phone still takes the user for signed in. */
+const deleteUnheard = ({ http }: Leaving) => http.post("v1/auth/delete", { reason: "用户主动注销" });
 
 const ways: Record<string, Way> = {
   "a logout": { action: "logout", says: "已退出登录。请选择", on: "登录", keepsData: true },
@@ -103,6 +106,17 @@ const ways: Record<string, Way> = {
     keepsData: true,
   },
   "a deletion": { says: "账号已注销。请选择", on: "登录" },
+  "a deletion that the service has carried out before": {
+    prepare: deleteUnheard,
+    says: "账号已注销。请选择",
+    on: "登录",
+  },
+  "a logout from an account that has gone": {
+    action: "logout",
+    prepare: deleteUnheard,
+    says: "账号已注销。请选择",
+    on: "登录",
+  },
   "a deletion without a network": {
     prepare: ({ phone }) => phone.setOnline(false),
     says: "网络异常",
@@ -157,7 +171,7 @@ describe("whoever leaves hears one sentence, and no page is left over the login"
       const { phone, pages, home, photo, auth, addFault } = leaving;
       const { files } = phone.platform;
       if (fault) await addFault(fault);
-      prepare?.(leaving);
+      await prepare?.(leaving);
       await button(action === "logout" ? "退出登录" : "确定注销").click();
       if (on === "登录") {
         await expect.element(said).toHaveTextContent(says);
