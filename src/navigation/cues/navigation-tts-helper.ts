@@ -44,7 +44,7 @@ export class NavigationTtsHelper {
    */
   speakWhatHolds(
     text: string,
-    textNow: () => string,
+    textNow: (isSame?: boolean) => string,
     { category = "nav_instruction", priority = "normal" }: NavigationSpeechKind,
     onEnded: SpeechEndListener,
   ) {

@@ -128,6 +128,20 @@ test.each<[what: string, begin: () => unknown, end: () => unknown]>([
   expect(after.join()).not.toMatch(/前方有路口/);
 });
 
+test("a turn that the screen reader has cut off is said again while it is to be made, and then what holds", async () => {
+  const { engine } = await setOut();
+  engine.present = { type: "subLinkProgress", dist: 60 } as never;
+  engine.tell("linkTurnEntered", turnAhead(5));
+  for (const walked of [0, 5, 20]) {
+    engine.walked = walked;
+    await seconds(0.6);
+    speech.phone.readScreen();
+  }
+  await seconds(5);
+  const now = "现在向右转弯";
+  expect(spoken()).toEqual([`${now} (stopped)`, `${now} (stopped)`, `${now} (stopped)`, "沿当前道路前行40米"]);
+});
+
 test("what can't be heard out before a place leaves the word to the place itself", async () => {
   const { engine } = await setOut();
   const crossing = (dist: number) => ({

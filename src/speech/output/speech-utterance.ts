@@ -28,10 +28,10 @@ export type SpeechUtterance = {
   /** Comes before everything and cuts it off, but for others like it. */
   readonly isWarning?: boolean;
   /**
-   * For what is true for a moment only: asked for the text when its turn has come, and again after it was cut off. Queues and
-   * stops nothing itself. An empty text ends the utterance.
+   * For what is true for a moment only: asked for the text when its turn has come, and again after it was cut off; `isSame` when
+   * nobody wanted that, and the same is to be said at once. Queues and stops nothing itself. An empty text ends the utterance.
    */
-  readonly textNow?: () => string;
+  readonly textNow?: (isSame?: boolean) => string;
 };
 
 export function speechUtterance(text: string, fields: Partial<Omit<SpeechUtterance, "text">> = {}): SpeechUtterance {

@@ -145,7 +145,7 @@ export class JourneyVoice {
     this.turn = turn;
     this.options.speaker.speakWhatHolds(
       text,
-      () => this.begin(turn),
+      (isSame) => this.begin(turn, isSame),
       best,
       (interrupted) => {
         if (turn === this.turn) this.ended(turn, interrupted);
@@ -154,10 +154,12 @@ export class JourneyVoice {
   }
 
   /** The words of a turn that has come, perhaps once more after it was cut off. */
-  private begin(turn: Turn): string {
+  private begin(turn: Turn, isSame = false): string {
     if (turn !== this.turn) return "";
     const now = performance.now();
-    if (turn.said || now - turn.since > patience) this.forgetOldNews(turn, now - patience);
+    // Whoever has touched the screen, which a screen reader then reads, still has to turn.
+    if (isSame && turn.said && wordsOf(turn.said) !== "") this.due.unshift(turn.said);
+    else if (turn.said || now - turn.since > patience) this.forgetOldNews(turn, now - patience);
     for (let next = this.mostUrgent(); next; next = this.mostUrgent()) {
       const saying = next;
       const text = wordsOf(saying);
