@@ -1,21 +1,28 @@
-import type { ReactNode } from "react";
+import { Fragment, type ReactNode } from "react";
 import { ToggleButton } from "react-aria-components";
 import { useTapFeedback } from "../routes/use-tap-feedback.ts";
 import styles from "./route-card.module.css";
 
-type RouteCardProps = { label: string; isSelected: boolean; onSelect: () => void; children: ReactNode };
+/** What stands on a card has its words: nobody may only see it. */
+export type CardLine = { readonly spoken: string; readonly shown: ReactNode };
+
+export const wordsOn = (lines: readonly CardLine[]) => lines.map(({ spoken }) => spoken).join("。");
+
+type RouteCardProps = { lines: readonly CardLine[]; isSelected: boolean; onSelect: () => void };
 
 /** One way to choose: a single button that says all that stands on it. */
-export function RouteCard({ label, isSelected, onSelect, children }: RouteCardProps) {
+export function RouteCard({ lines, isSelected, onSelect }: RouteCardProps) {
   const giveFeedback = useTapFeedback();
   const choose = () => {
     giveFeedback();
     onSelect();
   };
   return (
-    <ToggleButton className={styles["card"]!} aria-label={label} isSelected={isSelected} onChange={choose}>
+    <ToggleButton className={styles["card"]!} aria-label={wordsOn(lines)} isSelected={isSelected} onChange={choose}>
       <span aria-hidden className={styles["content"]}>
-        {children}
+        {lines.map(({ shown }, i) => (
+          <Fragment key={i}>{shown}</Fragment>
+        ))}
       </span>
     </ToggleButton>
   );

@@ -1,8 +1,27 @@
-import { formatDurationText, formatRouteDistance } from "../../positioning/spoken-measures.ts";
 import type { RouteInfo } from "../../positioning/map-sdk/route-info.ts";
-import { RouteCard } from "./route-card.tsx";
+import { RouteCard, type CardLine } from "./route-card.tsx";
 import styles from "./route-confirm-page.module.css";
-import { walkingFeatureTexts, walkingRouteLabel } from "../routes/route-texts.ts";
+import { walkingFeatureTexts, walkingMeasures } from "../routes/route-texts.ts";
+
+export function walkingLines(route: RouteInfo, number: number): readonly CardLine[] {
+  const [name, measures, features] = [`路线${number}`, walkingMeasures(route), walkingFeatureTexts(route)];
+  return [
+    { spoken: name, shown: <span>{name}</span> },
+    {
+      spoken: [measures.spoken, ...features].join("，"),
+      shown: (
+        <>
+          <strong>{measures.shown}</strong>
+          <span className={styles["chips"]}>
+            {features.map((feature) => (
+              <span key={feature}>{feature}</span>
+            ))}
+          </span>
+        </>
+      ),
+    },
+  ];
+}
 
 type WalkingRoutesProps = { routes: readonly RouteInfo[]; selectedIndex: number; onSelect: (index: number) => void };
 
@@ -10,21 +29,7 @@ export const WalkingRoutes = ({ routes, selectedIndex, onSelect }: WalkingRoutes
   <ul className={styles["list"]}>
     {routes.map((route, i) => (
       <li key={route.routeIndex}>
-        <RouteCard
-          label={walkingRouteLabel(route, i + 1)}
-          isSelected={i === selectedIndex}
-          onSelect={() => onSelect(i)}
-        >
-          <span>路线{i + 1}</span>
-          <strong>
-            {formatRouteDistance(route.distance)}&ensp;{formatDurationText(route.duration)}
-          </strong>
-          <span className={styles["chips"]}>
-            {walkingFeatureTexts(route).map((feature) => (
-              <span key={feature}>{feature}</span>
-            ))}
-          </span>
-        </RouteCard>
+        <RouteCard lines={walkingLines(route, i + 1)} isSelected={i === selectedIndex} onSelect={() => onSelect(i)} />
       </li>
     ))}
   </ul>
