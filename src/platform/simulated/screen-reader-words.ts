@@ -13,6 +13,8 @@ const roles: Readonly<Record<string, string>> = {
 export class ScreenReaderWords {
   readonly said: { text: string }[] = [];
 
+  constructor(private readonly onSaid: () => void) {}
+
   start() {
     document.addEventListener("focusin", ({ target }) => this.say(nameOf(target as HTMLElement)));
     new MutationObserver((changes) => {
@@ -28,7 +30,9 @@ export class ScreenReaderWords {
   }
 
   private say(text: string) {
-    if (text.trim() !== "") this.said.push({ text: text.trim() });
+    if (text.trim() === "") return;
+    this.said.push({ text: text.trim() });
+    this.onSaid();
   }
 }
 

@@ -71,7 +71,7 @@ export class SimulatedPhone {
   /** What the app adds to the controls on the desk. */
   tools?: DeskTools;
 
-  private readonly screenReaderWords = new ScreenReaderWords();
+  private readonly screenReaderWords = new ScreenReaderWords(() => this.host.isScreenReaderOn && this.readScreen());
   private readonly devices: Devices;
   private readonly speech: SimulatedSpeechEngine;
   private readonly soundEffects: SimulatedSounds;
