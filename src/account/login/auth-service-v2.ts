@@ -1,6 +1,6 @@
 import type { AuthStates } from "../../core/user/auth-states.ts";
 import { HttpClientError, type HttpClient } from "../../core/cloud/http-client.ts";
-import { saysAccountGone, serviceCode } from "../../core/cloud/service-answer.ts";
+import { loginEndIn, serviceCode, type LoginEnd } from "../../core/cloud/service-answer.ts";
 import type { DeviceService } from "../../core/device/device-service.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -188,7 +188,7 @@ export class AuthServiceV2 implements AuthStates {
       try {
         await this.callLogoutApi();
       } catch (error) {
-        if (isAccountGone(error)) return this.endAccount(state);
+        if (loginEndOf(error) === "accountDeleted") return this.endAccount(state);
         print(() => `⚠️ AuthServiceV2: 登出API调用失败，但仍清理本地状态: ${printed(error)}`);
       }
       await this.endWork(state);
@@ -237,7 +237,7 @@ export class AuthServiceV2 implements AuthStates {
       const answer = await this.http.post("v1/auth/logout", { logout_all: false }, { client: "shortTime" });
       requireSuccess(answer, "后台登出失败", "登出失败");
     } catch (error) {
-      if (!isTokenInvalid(error) || isAccountGone(error)) throw error;
+      if (loginEndOf(error) !== "expired") throw error;
     }
   }
 
@@ -297,8 +297,8 @@ export class AuthServiceV2 implements AuthStates {
       print("✅ AuthServiceV2: 后台注销账户成功");
     } catch (error) {
       // It was asked to before, and its answer got lost.
-      if (isAccountGone(error)) return;
-      if (isTokenInvalid(error)) throw new TokenInvalidException("登录状态已失效，请重新登录后再试");
+      if (loginEndOf(error) === "accountDeleted") return;
+      if (loginEndOf(error)) throw new TokenInvalidException("登录状态已失效，请重新登录后再试");
       if (!(error instanceof HttpClientError)) throw error;
       if (error.response?.status !== 400) throw new Error(`网络异常，注销失败: ${error.message}`);
       throw new Error(`注销请求失败: ${serviceMessage(error.response.data) ?? "请求参数错误"}`);
@@ -306,10 +306,10 @@ export class AuthServiceV2 implements AuthStates {
   }
 
   /** The service refused a token. When the user has logged in again since, it was not theirs; who leaves knows already. */
-  async handleTokenExpired(token: string, hasAccountGone = false) {
+  async handleTokenExpired(token: string, end: LoginEnd = "expired") {
     try {
       if (this.isLeaving || (await this.storage.getAccessToken()) !== token) return;
-      if (hasAccountGone) {
+      if (end === "accountDeleted") {
         // As below, nobody waits for it here.
         this.leave("正在注销账户...", (state) => this.endAccount(state)).catch(reportError);
         return;
@@ -337,10 +337,5 @@ function requireSuccess({ data }: { data: unknown }, what: string, otherwise: st
   if (serviceCode(data) !== "0") throw new Error(`${what}: ${serviceMessage(data) ?? otherwise}`);
 }
 
-function isTokenInvalid(error: unknown): error is HttpClientError {
-  if (!(error instanceof HttpClientError) || !error.response) return false;
-  const { status, data } = error.response;
-  return status === 401 || (status === 400 && serviceCode(data) === "1009007");
-}
-
-const isAccountGone = (error: unknown) => isTokenInvalid(error) && saysAccountGone(error.response?.data);
+const loginEndOf = (error: unknown) =>
+  error instanceof HttpClientError && error.response ? loginEndIn(error.response) : undefined;

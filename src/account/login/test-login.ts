@@ -1,6 +1,7 @@
 import { AppFileRepository } from "../../conversations/photos/app-file-repository.ts";
 import { createCloudStages } from "../../core/cloud/cloud-stages.ts";
 import { KyHttpClient } from "../../core/cloud/ky-http-client.ts";
+import type { LoginEnd } from "../../core/cloud/service-answer.ts";
 import { NetworkService } from "../../core/cloud/network-service.ts";
 import { ConfigManager } from "../../core/configuration/config-manager.ts";
 import { DeviceService } from "../../core/device/device-service.ts";
@@ -30,7 +31,7 @@ export async function startLogin(phone: SimulatedPhone) {
   const pages = new PageStack("/home");
   const login = {
     getAccessToken: () => storage.getAccessToken(),
-    handleTokenExpired: (token: string, hasAccountGone: boolean) => auth.handleTokenExpired(token, hasAccountGone),
+    handleTokenExpired: (token: string, end: LoginEnd) => auth.handleTokenExpired(token, end),
   };
   const http = new KyHttpClient({
     fetch: platform.fetch,

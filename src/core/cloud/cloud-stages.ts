@@ -5,7 +5,7 @@ import { printed } from "../printed-form.ts";
 import { serviceKey } from "../service-registry.ts";
 import { settings } from "../settings.ts";
 import type { HttpClientError } from "./http-client.ts";
-import { saysAccountGone, serviceCode } from "./service-answer.ts";
+import { loginEndIn, serviceCode, type LoginEnd } from "./service-answer.ts";
 
 export type CloudCall = {
   readonly request: Request;
@@ -24,8 +24,8 @@ export type CloudStage = {
 /** The login as the cloud client sees it. */
 export interface CloudLogin {
   getAccessToken(): Promise<string | undefined>;
-  /** The service refused this token, perhaps because there is no such account any more. */
-  handleTokenExpired(token: string, hasAccountGone: boolean): Promise<void>;
+  /** The service refused this token. */
+  handleTokenExpired(token: string, end: LoginEnd): Promise<void>;
 }
 
 export const cloudLoginKey = serviceKey<CloudLogin>("CloudLogin");
@@ -88,9 +88,9 @@ function authStage({ deviceService, login }: Neighbours): CloudStage {
     async onFailure({ response }, { request: { url, headers } }) {
       const token = headers.get("Authorization");
       if (!token || !response || !url.startsWith(settings.apiBaseUrl)) return;
-      const isKnownCode = response.status === 400 && serviceCode(response.data) === "1009007";
-      if (isKnownCode) print("⚠️ AuthInterceptor: 检测到1009007错误码，处理token失效");
-      if (isKnownCode || response.status === 401) await login.handleTokenExpired(token, saysAccountGone(response.data));
+      const end = loginEndIn(response);
+      if (end && response.status === 400) print("⚠️ AuthInterceptor: 检测到1009007错误码，处理token失效");
+      if (end) await login.handleTokenExpired(token, end);
     },
   };
 }

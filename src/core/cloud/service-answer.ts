@@ -1,12 +1,12 @@
 import { makeNetworkException, makeServiceException, type AppException } from "../app-exception.ts";
 import { printed } from "../printed-form.ts";
 import { translateKey } from "../language/translations.ts";
-import type { HttpClientError } from "./http-client.ts";
+import type { HttpClientError, HttpResponse } from "./http-client.ts";
 
 /** The frame of every answer of the service that is not streamed. Code 0 is success. */
 export type ServiceAnswer<T> = { readonly code: number; readonly message: string; readonly data?: T };
 
-type Fields = { code?: unknown; message?: unknown; data?: unknown };
+type Fields = { code?: unknown; message?: unknown; data?: unknown; account?: unknown };
 
 const fieldsOf = (body: unknown): Fields | undefined =>
   typeof body === "object" && body !== null && !Array.isArray(body) ? body : undefined;
@@ -28,9 +28,13 @@ export function serviceCode(body: unknown): string | undefined {
   return code === undefined || code === null ? undefined : printed(code);
 }
 
-/** Whether a login is refused because its account has been deleted. */
-export function saysAccountGone(body: unknown) {
-  return (fieldsOf(body)?.data as { account?: unknown } | null | undefined)?.account === "deleted";
+export type LoginEnd = "expired" | "accountDeleted";
+
+/** Why a login is over, if that is what the service refuses. */
+export function loginEndIn({ status, data }: Pick<HttpResponse, "status" | "data">): LoginEnd | undefined {
+  if (status !== 401 && !(status === 400 && serviceCode(data) === "1009007")) return undefined;
+  const { account } = fieldsOf(fieldsOf(data)?.data) ?? {};
+  return account === "deleted" ? "accountDeleted" : "expired";
 }
 
 /** The whole number "code" of a refusal. */
