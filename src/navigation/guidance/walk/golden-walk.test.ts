@@ -216,13 +216,42 @@ test("whoever has gone round a corner for a while, where positions are late, isn
   const heardGoing = (course: number) => {
     const heard: string[] = [];
     const emit = (command: GuidanceCommand) => void heard.push(describeWayCommand(command));
-    const events = new WayEvents(emit, () => 9000, { turnedAt: 0, course, heading: course });
+    const events = new WayEvents(emit, () => 9000, { turnedAt: 0, course, facing: course });
     events.follow(analyzeLinks(corner));
     for (const along of [90, 100]) events.moveTo({ step: 0, routeRemain: 200 - along, segmentRemain: 200 - along });
     return heard;
   };
   expect(heardGoing(95)).toEqual(["前方10米，向右转弯"]);
   expect(heardGoing(5)).toEqual(["前方10米，向右转弯", "现在向右转弯，向东前行"]);
+});
+
+test("whoever has gone round a corner already hears of the road behind it, though positions have leapt past both", () => {
+  const heard: string[] = [];
+  const emit = (command: GuidanceCommand) => void heard.push(describeWayCommand(command));
+  const events = new WayEvents(emit, () => 9000, { turnedAt: 0, course: 90, facing: 90 });
+  const legs: [Metres, Metres, number][] = [
+    [[0, 100], [2, 100], 0],
+    [[2, 100], [14, 100], 2],
+    [[14, 100], [90, 100], 0],
+  ];
+  const road = stepOf(legs.map(([from, to, formWay]) => linkOf([from, to], { formWay })));
+  events.follow(
+    analyzeLinks([
+      stepOf(
+        [
+          linkOf([
+            [0, 0],
+            [0, 100],
+          ]),
+        ],
+        "turnRight",
+      ),
+      road,
+    ]),
+  );
+  events.moveTo({ step: 0, segmentRemain: 2, routeRemain: 92 });
+  events.moveTo({ step: 1, segmentRemain: 85, routeRemain: 85 });
+  expect(heard.at(-1)).toBe("现在过路口");
 });
 
 test("an instruction given from afar is given again in time", () => {

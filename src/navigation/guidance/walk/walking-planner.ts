@@ -210,7 +210,7 @@ export class WalkingPlanner implements SegmentPlanner {
     const command = {
       preparing: () => undefined,
       calibrating: () => this.calibration.hint(),
-      navigating: () => (this.offRoute.isAway ? this.astray() : this.events.presentInstruction(this.walker.heading)),
+      navigating: () => (this.offRoute.isAway ? this.astray() : this.events.presentInstruction(this.walker.facing)),
       rerouting: () => this.astray(),
       arrived: () => undefined,
     }[this.stage]();
@@ -249,7 +249,8 @@ export class WalkingPlanner implements SegmentPlanner {
       }
     } else {
       const place = this.placeToGo();
-      this.deviation = place && this.compass.turnTo(heading, place);
+      const facing = place && "line" in place ? this.walker.facing : heading;
+      this.deviation = place && this.compass.turnTo(facing ?? heading, place);
     }
     const [isOk, wasOk] = [isRight(this.deviation), isRight(this.shownDeviation)];
     const turned = Math.abs((this.deviation ?? 0) - (this.shownDeviation ?? 0));
