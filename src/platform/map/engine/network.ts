@@ -119,13 +119,13 @@ export class Network {
       .map((way) => this.headings[way]!);
   }
 
-  /** How a crossing goes on from a place, as straight as it can, until it ends. */
-  crossingFrom(place: Point, heading: number): Point[] {
+  /** How a crossing or a street goes on from a place, as straight as it can, until it ends. */
+  lineFrom(place: Point, heading: number, kind: "crossing" | "street" = "crossing"): Point[] {
     const points: Point[] = [];
     for (let [at, ahead] = [place, heading]; points.length < 50;) {
       const off = (way: number): number => Math.abs(turn(ahead, this.headings[way]!));
       const next = (this.leaving.get(at.join()) ?? [])
-        .filter((way) => this.lines[way >> 1]!.kind === "crossing" && off(way) < 50)
+        .filter((way) => this.lines[way >> 1]!.kind === kind && off(way) < 50)
         .sort((a, b) => off(a) - off(b))[0];
       if (next === undefined) break;
       const line = this.lines[next >> 1]!.points;

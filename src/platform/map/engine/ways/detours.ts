@@ -8,13 +8,15 @@ const pace = 4;
 /** Metres: lines on the ground that come so near to each other meet, whether or not the map joins them there. */
 const touching = 2;
 const isPlain = ({ line }: Part): boolean => line.level === 0 && ["footway", "street", "lane"].includes(line.kind);
+const isOnGround = (part: Part): boolean => isPlain(part) || part.line.kind === "crossing";
 
 /** Where one steps over, from so many metres along one part to so many along another. */
 type Step = { i: number; metres: number; from: Point; j: number; along: number; to: Point; saved: number };
 
 /**
  * A footway and the street that runs beside it often join only at the next corner: nobody walks there and back again. Who comes along
- * the footway steps over to the street's pavement where they are. Nor does anybody walk to the end of a lane and back along it.
+ * the footway steps over to the street's pavement where they are. Nor does anybody walk to the end of a lane and back along it, or
+ * over a side road and back.
  */
 export function withoutDetours(network: Network, parts: readonly Part[]): Part[] {
   const lengths = parts.map(({ points }) => distancesAlong(points));
@@ -43,13 +45,13 @@ function stepsFrom(network: Network, parts: readonly Part[], lengths: readonly n
   for (let metres = 0; metres < along.at(-1)!; metres += pace) {
     const from = pointAt(footway.points, along, metres);
     let walked = along.at(-1)! - metres;
-    for (let j = i + 1; j < parts.length && isPlain(parts[j]!) && walked < most; j++) {
+    for (let j = i + 1; j < parts.length && isOnGround(parts[j]!) && walked < most; j++) {
       const { line, points } = parts[j]!;
       const there = lengths[j]!;
       const near = nearestOnLine(from, points, there);
       const saved = walked + near.along - near.distance;
       walked += there.at(-1)!;
-      const isNear = near.distance < line.width / 2 + fromKerb && near.along < there.at(-1)! - 2;
+      const isNear = isPlain(parts[j]!) && near.distance < line.width / 2 + fromKerb && near.along < there.at(-1)! - 2;
       if (!isNear || saved < least) continue;
       const to = pointAt(points, there, near.along);
       const [ahead, beside] = [

@@ -198,7 +198,7 @@ function comesBack({ heading }: Entry, before: readonly Part[]): boolean {
 
 /** How a crossing goes on from the middle of a street to its other side; nothing if only more roadways lie there. */
 function toOtherKerb(network: Network, entry: Entry, side: Side, width: number): Point[] | undefined {
-  const crossing = [entry.at, ...network.crossingFrom(entry.at, entry.heading + 90 * side)];
+  const crossing = [entry.at, ...network.lineFrom(entry.at, entry.heading + 90 * side)];
   // At the other kerb it may go on over the next street.
   const bend = crossing.findIndex((point, i) => i > 0 && !isAcross(entry, crossing[i - 1]!, point));
   const mapped = crossing.slice(1, bend < 0 ? undefined : bend);
@@ -217,7 +217,7 @@ function markedCrossing(network: Network, entry: Entry, before: readonly Part[],
   for (let p = last.points.length - 2; p >= 0; p--) {
     const from = last.points[p]!;
     if (!isAcross(entry, from, last.points[p + 1]!)) return undefined;
-    const crossing = [from, ...network.crossingFrom(from, entry.heading)];
+    const crossing = [from, ...network.lineFrom(from, entry.heading)];
     const bend = crossing.findIndex((point, i) => i > 0 && isAcross(entry, crossing[i - 1]!, point));
     const ahead = crossing.slice(0, bend < 0 ? undefined : bend);
     const metres = distance(from, ahead.at(-1)!);
