@@ -6,6 +6,7 @@ import {
   type Point,
   turn,
 } from "../../src/platform/map/engine/geometry.ts";
+import type { Part } from "../../src/platform/map/engine/network.ts";
 import type { RouteLink } from "../../src/platform/map/engine/route.ts";
 import type { Ground } from "./ground.ts";
 import type { Heard, HeardWalk } from "./heard-walk.ts";
@@ -16,13 +17,14 @@ import { Track } from "./track.ts";
 export const faults = {
   told: "turns told wrongly",
   early: '"现在…" over 20 m early',
-  untold: "turns never told",
+  untold: 'turns never told, or without "现在…"',
   crossing: "main roads crossed untold",
+  stairs: "stairs told over 10 m late, or never",
   middle: "told to turn in the middle of a road",
   lost: "never told of their arrival",
+  astray: "led over half as far again",
   elsewhere: "told of it over 30 m from the way's end",
   across: "then pointed across a main road",
-  noNow: 'turns without "现在…"',
   late: '"现在…" over 5 m late',
   ahead: '"前方…" for a turn that isn\'t there',
   heading: '"方向偏…" to who goes rightly',
@@ -32,11 +34,14 @@ export const faults = {
 export type Fault = keyof typeof faults;
 export type Finding = { readonly fault: Fault; readonly at: number; readonly what: string };
 /** Of how many turns, crossings and walks. */
-export type Chances = { turns: number; told: number; ahead: number; crossings: number; walks: number; metres: number };
+export type Chances = Record<"turns" | "told" | "ahead" | "crossings" | "stairs" | "walks" | "metres", number>;
 
 const sideOf = (text: string) => (/向左|左转/.test(text) ? -1 : /向右|右转/.test(text) ? 1 : 0);
 const isNow = ({ text }: Heard) => /^(现在|进入)/.test(text);
 const crossingWords = /路口|过马路|红绿灯|人行横道/;
+const stairsWords = /天桥|地下通道|阶梯|扶梯/;
+/** Metres between the place that is told and the head of the stairs: positions err. */
+const toStairs = { before: 35, behind: 10 };
 /** Near the ends of a walk nobody can tell much. */
 const edge = { start: 20, end: 15 };
 
@@ -45,6 +50,8 @@ type Surroundings = {
   readonly isRaised: (at: Point) => boolean;
   readonly toPoint: (at: LatLng) => Point;
 };
+/** In metres. */
+const landing = 15;
 /** How a route marks what leads over a road. */
 const crossingLink = 2;
 
@@ -52,7 +59,7 @@ const crossingLink = 2;
 export function faultsHeard(walk: HeardWalk, ground: Ground, { goal, isRaised, toPoint }: Surroundings) {
   const { heard, trail } = walk;
   const findings: Finding[] = [];
-  const chances: Chances = { turns: 0, told: 0, ahead: 0, crossings: 0, walks: 1, metres: walk.metres };
+  const chances: Chances = { turns: 0, told: 0, ahead: 0, crossings: 0, stairs: 0, walks: 1, metres: walk.metres };
   const note = (fault: Fault, at: number, what: string) => findings.push({ fault, at, what });
   const track = new Track(
     trail.map(({ at }) => at).filter((at, i, all) => i === 0 || distance(at, all[i - 1]!) > 0.02),
@@ -72,11 +79,8 @@ export function faultsHeard(walk: HeardWalk, ground: Ground, { goal, isRaised, t
   for (const { at, angle } of track.turns(60).filter((turn) => isInside(turn.at))) {
     chances.turns++;
     const isRight = (one: Heard) => sideOf(one.text) !== 0 && (sideOf(one.text) * angle > 0 || Math.abs(angle) > 150);
-    const right = around(at, 60, 25).filter(isRight);
-    const now = right.filter((one) => isNow(one) && placeOf(one) > at - 45);
-    const bend = `${Math.round(angle)}°`;
-    if (right.length === 0) note("untold", at, `${bend}, heard: ${texts(around(at, 60, 25), at)}`);
-    else if (now.length === 0) note("noNow", at, `${bend}, heard: ${texts(right, at)}`);
+    const now = around(at, 45, 25).filter((one) => isRight(one) && isNow(one));
+    if (now.length === 0) note("untold", at, `${Math.round(angle)}°, heard: ${texts(around(at, 60, 25), at)}`);
     else {
       const nearest = now.reduce((a, b) => (Math.abs(placeOf(b) - at) < Math.abs(placeOf(a) - at) ? b : a));
       const off = placeOf(nearest) - at;
@@ -130,6 +134,18 @@ export function faultsHeard(walk: HeardWalk, ground: Ground, { goal, isRaised, t
     if (!near.some(({ text }) => crossingWords.test(text))) note("crossing", at, `${name}, heard: ${texts(near, at)}`);
   }
 
+  for (const stairs of walk.ways.length === 1 ? stairsOn(way!.parts) : []) {
+    const at = track.nearest(stairs).along;
+    if (!isInside(at)) continue;
+    chances.stairs++;
+    const near = around(at, 60, 60).filter(({ text }) => stairsWords.test(text));
+    const isTold = near.some((one) => {
+      const told = placeOf(one) + Number(/^前方(\d+)米/.exec(one.text)?.[1] ?? 0) - at;
+      return told > -toStairs.before && told < toStairs.behind;
+    });
+    if (!isTold) note("stairs", at, `heard: ${texts(near, at)}`);
+  }
+
   // Told to turn within a road: a crossing that ends, or begins, in its middle.
   const at = ({ lat, lng }: RouteLink["coordinates"][number]) => toPoint({ latitude: lat, longitude: lng });
   for (const { route, mapped } of walk.ways) {
@@ -155,6 +171,9 @@ export function faultsHeard(walk: HeardWalk, ground: Ground, { goal, isRaised, t
     }
   });
 
+  const planned = way?.route.distance ?? 0;
+  if (walk.metres > 1.5 * planned + 50)
+    note("astray", track.length, `${Math.round(walk.metres)} m and not ${planned} m`);
   if (!arrival) note("lost", track.length, walk.lines.slice(-3).join(" / "));
   else {
     const end = walk.ways.at(-1)!.parts.at(-1)!.points.at(-1)!;
@@ -166,6 +185,18 @@ export function faultsHeard(walk: HeardWalk, ground: Ground, { goal, isRaised, t
     if (roads.length > 0) note("across", placeOf(arrival), `${roads[0]!.name}, heard: ${texts(after.slice(0, 2))}`);
   }
   return { findings, chances };
+}
+
+/** Where stairs begin; those with only a landing between them are one. */
+function stairsOn(parts: readonly Part[]): Point[] {
+  const heads: Point[] = [];
+  let foot: Point | undefined;
+  for (const { line, points } of parts) {
+    if (line.kind !== "steps" && line.kind !== "escalator") continue;
+    if (!foot || distance(foot, points[0]!) > landing) heads.push(points[0]!);
+    foot = points.at(-1)!;
+  }
+  return heads;
 }
 
 /** How much the direction changes over a long curve. */

@@ -9,6 +9,7 @@ import {
   between,
 } from "../../src/platform/map/engine/geometry.ts";
 import type { MapEngine, RouteWish } from "../../src/platform/map/engine/map-engine.ts";
+import type { LineKind } from "../../src/platform/map/engine/map-file.ts";
 import type { Part } from "../../src/platform/map/engine/network.ts";
 import type { Route } from "../../src/platform/map/engine/route.ts";
 import { withoutDetours } from "../../src/platform/map/engine/ways/detours.ts";
@@ -32,6 +33,8 @@ export function planMappedWays(map: MapEngine) {
 }
 
 const isStreet = ({ line }: Part) => line.kind === "street" && line.level === 0;
+const climbing: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
+const isClimb = ({ line }: Part) => climbing.has(line.kind) || line.level !== 0;
 /** Metres from a street's kerb to who walks beside it. */
 const fromKerb = 1;
 /** Nobody walks to where both sides of a hairpin would meet, if that is further than so many half widths of the street. */
@@ -52,12 +55,16 @@ export function pavementLine(
 ) {
   type Run = { isStreet: boolean; points: Point[]; widths: number[] };
   const runs: Run[] = [];
+  const climbs = new Set<Point>();
   for (const part of parts) {
     let run = runs.at(-1);
     if (run?.isStreet !== isStreet(part)) runs.push((run = { isStreet: isStreet(part), points: [], widths: [] }));
     for (const point of part.points) {
-      if (run.points.length > 0 && distance(run.points.at(-1)!, point) < 0.05) continue;
-      if (run.points.length > 0) run.widths.push(part.line.width / 2 + fromKerb);
+      const last = run.points.at(-1);
+      const isDouble = last !== undefined && distance(last, point) < 0.05;
+      if (isClimb(part)) climbs.add(isDouble ? last : point);
+      if (isDouble) continue;
+      if (last) run.widths.push(part.line.width / 2 + fromKerb);
       run.points.push(point);
     }
   }
@@ -66,7 +73,7 @@ export function pavementLine(
   runs.forEach((run, i) => {
     if (run.points.length < 2) return;
     if (!run.isStreet) {
-      const outside = last ? outsideOf(run.points, last.middle, last.aside) : run.points;
+      const outside = last ? outsideOf(run.points, last.middle, last.aside, climbs) : run.points;
       line.push(...outside);
       last = undefined;
       return;
@@ -85,7 +92,7 @@ export function pavementLine(
     };
     const opposite = -chosen as 1 | -1;
     const paved = withoutLoops(movedAside(points, widths, between(opposite) < between(chosen) ? opposite : chosen));
-    line = outsideOf(line.toReversed(), run.points, run.widths[0]!).toReversed();
+    line = outsideOf(line.toReversed(), run.points, run.widths[0]!, climbs).toReversed();
     const from = line.at(-1) ?? start;
     const along = distancesAlong(paved);
     const joins = nearestOnLine(from, paved, along, { to: 40 });
@@ -101,12 +108,20 @@ function sideOf(place: Point, [from, to]: readonly Point[]): 1 | -1 | undefined 
   return Math.abs(across) < 3 ? undefined : across > 0 ? 1 : -1;
 }
 
-/** What is left of a line from where it leaves the roadway for the first time; all of it if it never does. */
-function outsideOf(points: readonly Point[], middle: readonly Point[], aside: number): Point[] {
+/**
+ * What is left of a line from where it leaves the roadway for the first time; all of it if it never does. Stairs and what
+ * leads over the roadway are walked to their end.
+ */
+function outsideOf(
+  points: readonly Point[],
+  middle: readonly Point[],
+  aside: number,
+  climbs: ReadonlySet<Point>,
+): Point[] {
   const along = distancesAlong(middle);
   const away = (point: Point) => nearestOnLine(point, middle, along).distance;
-  const first = points.findIndex((point) => away(point) >= aside);
-  if (first <= 0) return [...points];
+  const first = points.findIndex((point) => climbs.has(point) || away(point) >= aside);
+  if (first <= 0 || climbs.has(points[first]!)) return points.slice(Math.max(0, first));
   const [inner, outer] = [points[first - 1]!, points[first]!];
   const [from, to] = [away(inner), away(outer)];
   return [between(inner, outer, (aside - from) / (to - from || 1)), ...points.slice(first)];

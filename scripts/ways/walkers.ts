@@ -22,6 +22,14 @@ export function walkOn({ phone }: HeardWalk, track: Track, metres: number, pace:
 }
 
 type Pause = { readonly at: number; rest: number };
+type Habits = {
+  readonly pace: number;
+  readonly isOnPavement: boolean;
+  readonly side: 1 | -1;
+  readonly isPocketed: boolean;
+  /** Degrees by which the phone points aside while they walk. */
+  readonly aside: number;
+};
 
 /** Knows the way and walks it rightly, with rests and at the lights: whatever they hear has to fit. */
 export class SureWalker {
@@ -34,7 +42,7 @@ export class SureWalker {
     protected readonly walk: HeardWalk,
     private readonly ground: Ground,
     private readonly random: () => number,
-    private readonly habits: { pace: number; isOnPavement: boolean; side: 1 | -1; isPocketed: boolean },
+    private readonly habits: Habits,
   ) {
     walk.onWay = (way) => this.take(way);
   }
@@ -90,6 +98,8 @@ export class SureWalker {
     if (habits.isPocketed && walk.metres > 5) walk.pocket();
     const pause = this.pauses[0];
     if (pause && this.metres >= pause.at) {
+      // At every other rest they bring the phone before them.
+      if (this.pauses.length % 2 === 0) turnTowards(walk, phone.course, turning.onSpot * seconds);
       pause.rest -= seconds;
       if (pause.rest <= 0) this.pauses.shift();
       return;
@@ -98,7 +108,7 @@ export class SureWalker {
     const pace = habits.pace * (1 + 0.1 * Math.sin(walk.seconds / 13));
     this.metres = Math.min(track.length, this.metres + pace * seconds);
     walkOn(walk, track, this.metres, pace);
-    turnTowards(walk, phone.course, turning.walking * seconds);
+    turnTowards(walk, (phone.course + habits.aside + 360) % 360, turning.walking * seconds);
   };
 }
 
