@@ -309,12 +309,15 @@ test("who needn't turn the phone first hears at once how the way goes on", async
   await walk.engine.stopNavigation();
 });
 
-test("a new way sets out from where one goes while the phone is in a pocket, not from where it pointed last", async () => {
+test.each([
+  // Its compass rests there.
+  { where: "in a pocket", turned: undefined },
+  { where: "held aside", turned: 90 },
+])("a new way sets out from where one goes while the phone is $where, not from where it points", async ({ turned }) => {
   const walk = walkTo(-300, 60);
   await walk.begin();
   await walk.pass(20);
-  // Its compass rests there.
-  walk.phoneTurned = undefined;
+  walk.phoneTurned = turned;
   const { real } = walk;
   walk.path = new WayLine([real, { ...real, latitude: real.latitude - 0.01 }]);
   walk.metres = 0;

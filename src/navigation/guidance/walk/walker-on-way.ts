@@ -143,9 +143,9 @@ export class WalkerOnWay {
     return normalizeAngle(direction - facing);
   }
 
-  /** The same for somebody who can't turn the phone: seen from where they walk, or have walked to last. */
+  /** The same for somebody who hasn't been asked to turn the phone: seen from where they walk, or have walked to last. */
   settingOutOnFoot() {
-    return this.settingOut(this.heading ?? this.lastCourse);
+    return this.settingOut(this.course ?? this.heading ?? this.lastCourse);
   }
 
   /** Where they walk to. */
