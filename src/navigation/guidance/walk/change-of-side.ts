@@ -1,6 +1,7 @@
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
+import { walkedCourse } from "../../../positioning/walked-course.ts";
 import type { WayLine } from "../way/way-line.ts";
 
 /** Metres aside: with less, one may still be on the pavement of the same street. */
@@ -13,8 +14,6 @@ const around = { before: 25, behind: 20 };
 const leastShare = 0.4;
 /** Some phones tell of no pace while their owner walks: with less than this share of how far they have come, nobody knows where. */
 const leastKnown = 0.5;
-/** Metres a second: slower, phones don't tell who walks, and where to. */
-const walking = 0.5;
 
 type Change = {
   /** Metres along the way. */
@@ -51,10 +50,11 @@ export class ChangeOfSide {
   }
 
   /** True once somebody who is believed to be behind a change of side can't have made it. */
-  isMissed({ lat, lng, speed, bearing, timestamp }: LocationData, along: number) {
+  isMissed(location: LocationData, along: number) {
+    const { lat, lng, speed, timestamp } = location;
     const here = { latitude: lat, longitude: lng };
-    // Phones that don't know a course say 0.
-    const metres = speed >= walking && bearing !== 0 ? (speed * (timestamp - this.last)) / 1000 : 0;
+    const bearing = walkedCourse(location);
+    const metres = bearing === undefined ? 0 : (speed * (timestamp - this.last)) / 1000;
     this.last = timestamp;
     let isMissed = false;
     for (const change of this.changes) {
@@ -65,7 +65,7 @@ export class ChangeOfSide {
         continue;
       }
       walked.metres += metres;
-      walked.right += metres * sine(bearing - course);
+      walked.right += metres * sine((bearing ?? course) - course);
       // Where they are believed to be may have leapt there.
       if (along < to + around.behind || walked.metres < around.before) continue;
       const isKnown = walked.metres >= leastKnown * distanceTo(walked.from, here);

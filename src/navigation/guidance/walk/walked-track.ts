@@ -1,10 +1,9 @@
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
+import { walkedCourse } from "../../../positioning/walked-course.ts";
 
 /** The errors of so many positions in a row are one error: what changes within them was walked. */
 const alike = 25;
-/** Metres a second: slower, phones don't tell who walks, and where to. */
-const walking = 0.5;
 /** Positions less exact than this put nothing right. */
 const exactEnough = 30;
 /** Then only the positions show it, and each of them shows more. */
@@ -28,7 +27,8 @@ export class WalkedTrack {
   private count = 0;
   private last = 0;
 
-  see({ lat, lng, accuracy, speed, bearing, timestamp }: Seen) {
+  see(location: Seen) {
+    const { lat, lng, accuracy, speed, timestamp } = location;
     const seconds = (timestamp - this.last) / 1000;
     this.last = timestamp;
     if (!this.at || seconds > lost) {
@@ -36,9 +36,9 @@ export class WalkedTrack {
       this.at = { latitude: lat, longitude: lng };
       return;
     }
-    // Phones that don't know a course say 0.
-    const isWalking = speed >= walking && bearing !== 0;
-    const [course, metres] = [(bearing * Math.PI) / 180, isWalking ? speed * seconds : 0];
+    const bearing = walkedCourse(location);
+    const isWalking = bearing !== undefined;
+    const [course, metres] = isWalking ? [(bearing * Math.PI) / 180, speed * seconds] : [0, 0];
     const east = metresPerDegree * Math.cos((lat * Math.PI) / 180);
     const step = {
       latitude: (Math.cos(course) * metres) / metresPerDegree,

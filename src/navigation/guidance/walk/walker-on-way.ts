@@ -1,6 +1,8 @@
+import { isResting } from "../../../positioning/counts-as-here.ts";
 import { distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
+import { walkedCourse } from "../../../positioning/walked-course.ts";
 import { WayLine } from "../way/way-line.ts";
 import { ChangeOfSide } from "./change-of-side.ts";
 import type { PlaceBeforeGoal, PlaceOnWay } from "./heading-check.ts";
@@ -20,8 +22,6 @@ const compassRests = 3000;
 const otherSide = { least: 18, errors: 1.5, hardly: 4 };
 /** In degrees: less isn't turning at a corner. */
 const realTurn = 40;
-/** Metres a second: slower, a position's bearing says nothing. */
-const walking = 0.7;
 
 const reachOf = ({ accuracy }: LocationData) => Math.max(atStart.least, Math.min(accuracy, atStart.most));
 
@@ -150,14 +150,12 @@ export class WalkerOnWay {
 
   /** Where they walk to. */
   get course() {
-    const { speed = 0, bearing = 0 } = this.location ?? {};
-    // Phones that don't know it say 0.
-    return speed >= walking && bearing !== 0 ? bearing : undefined;
+    return this.location && walkedCourse(this.location);
   }
 
   /** Or their phone tells of no pace. */
   get isStanding() {
-    return (this.location?.speed ?? 0) < walking;
+    return !this.location || isResting(this.location);
   }
 
   get onWay(): PlaceOnWay | undefined {
