@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { numberIn, type ReportValues, textIn } from "../../../platform/report-values.ts";
-import type { SdkProgress } from "../walk/walking-planner.ts";
+import type { SdkProgress } from "../walk/sdk-progress.ts";
 
 const whole = z
   .number()

@@ -8,7 +8,8 @@ test("who doesn't turn is asked ever more rarely, who turns hears what is left",
     ({ type, dev }) => void told.push(`${seconds} ${type} ${dev ?? ""}`),
     () => seconds * 1000,
   );
-  calibration.begin(false, 170);
+  calibration.greets = false;
+  calibration.begin(170);
   for (; seconds < 50; seconds++) {
     if (seconds === 40) calibration.turnTo(100);
     const before = told.length;
@@ -18,6 +19,6 @@ test("who doesn't turn is asked ever more rarely, who turns hears what is left",
   const hint = "calibrationHint";
   expect(told).toEqual([`4 ${hint} 170`, `10 ${hint} 170`, `22 ${hint} 170`, `40 ${hint} 100`, `46 ${hint} 100`]);
   expect(calibration.isAwaited).toBe(true);
-  calibration.begin(false, 5);
+  calibration.begin(5);
   expect(calibration.isAwaited).toBe(false);
 });

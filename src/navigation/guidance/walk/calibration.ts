@@ -16,6 +16,8 @@ const nearTurn = { ahead: 15, foundAfter: 5 };
 /** At a way's start, has the walker turn until the phone points along it. */
 export class Calibration {
   isRunning = false;
+  /** The journey's first words are still to be said, and come with it. */
+  greets = true;
   /** Where the way sets out, seen from where the phone points; positive to the right. */
   private deviation: number | undefined;
   private greetBy: number | undefined;
@@ -33,9 +35,9 @@ export class Calibration {
     this.insistence = new Insistence(noticeableTurn, now);
   }
 
-  /** `greets`: the journey's first words come with it. */
-  begin(greets: boolean, deviation: number | undefined) {
-    this.isRunning = true;
+  begin(deviation: number | undefined) {
+    const { greets } = this;
+    [this.isRunning, this.greets] = [true, false];
     this.deviation = deviation;
     this.begunAt = undefined;
     this.beganAt = this.now();

@@ -1,8 +1,12 @@
-import type { LocationMode, RouteAttachedLocation } from "../../../positioning/map-sdk/location-data.ts";
+import { haversineDistance } from "../../../positioning/distance-and-bearing.ts";
+import type { LocationData, LocationMode, RouteAttachedLocation } from "../../../positioning/map-sdk/location-data.ts";
 import type { WalkingStage } from "../commands/engine-state.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
-import type { Maneuver } from "../commands/maneuver.ts";
+import { type Maneuver, maneuverFromIconName } from "../commands/maneuver.ts";
 import type { Step } from "../journey/step.ts";
+import { analyseCrossingOrder } from "../way/crossing-order.ts";
+import type { ProgressReminders } from "./progress-reminders.ts";
+import type { PlaceInSteps, SdkProgress } from "./sdk-progress.ts";
 
 /** What the guidance knows at one moment, by the names under which developers read it. */
 export type PlannerSnapshot = {
@@ -49,3 +53,32 @@ export type PlannerDebugEvent = {
   readonly command: GuidanceCommand;
   readonly snapshot: PlannerSnapshot;
 };
+
+type Known = Pick<PlannerSnapshot, "stage" | "steps" | "fired" | "deviation" | "offRouteCount"> & {
+  readonly progress: SdkProgress | undefined;
+  readonly place: PlaceInSteps;
+  /** Below 0 while none has been told. */
+  readonly toldStep: number;
+  readonly location: LocationData | undefined;
+  readonly figures: ProgressReminders["figures"];
+};
+
+export function snapshotOf({ progress, place, toldStep, location, figures, ...known }: Known): PlannerSnapshot {
+  const order = analyseCrossingOrder(known.steps);
+  const attached = location?.routeAttached;
+  return {
+    ...{ seg: place.step, link: place.link, point: place.point, order, attached },
+    ...{ routeRemain: progress?.routeRemain, remainTime: progress?.routeRemainTime },
+    ...{ lastSegRemain: progress?.segmentRemain, currentRoad: progress?.roadName, nextRoad: progress?.nextRoadName },
+    ...{ icon: progress?.iconTypeName, maneuver: progress && maneuverFromIconName(progress.iconTypeName) },
+    firstSound: progress !== undefined,
+    prevSeg: toldStep < 0 ? undefined : toldStep,
+    info: order.has(place.step ?? 0) ? "过马路" : "",
+    beforeTurn: order.get(place.step ?? 0) ?? true,
+    ...known,
+    ...figures,
+    calibrating: known.stage === "calibrating",
+    ...{ gpsLat: location?.lat, gpsLng: location?.lng, gpsValid: location?.gpsValid, mode: location?.mode },
+    drift: attached && haversineDistance(location.lat, location.lng, attached.lat, attached.lng),
+  };
+}

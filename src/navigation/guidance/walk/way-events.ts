@@ -52,6 +52,8 @@ export class WayEvents {
   /** The metres to the way's end where the place of somebody who stands has wandered to. */
   private wanderedTo: number | undefined;
   private readonly told = new ToldEvents();
+  /** The walker is to hear what holds now, as soon as it is known. */
+  private owesInstruction = false;
 
   constructor(
     private readonly emit: (command: GuidanceCommand) => void,
@@ -78,6 +80,7 @@ export class WayEvents {
 
   moveTo(position: WayPosition) {
     this.standAt(position);
+    if (this.owesInstruction) this.tellPresentInstruction();
     const pieces = this.way?.subLinksByStep[position.step];
     if (!this.way || !pieces?.length) return;
     const { subLinks } = this.way;
@@ -145,11 +148,15 @@ export class WayEvents {
     return metres.find((left) => left >= 0) ?? Infinity;
   }
 
-  /** False while there is none. */
+  tellPresentSoon() {
+    this.owesInstruction = true;
+  }
+
   tellPresentInstruction() {
     const instruction = this.presentInstruction();
-    if (instruction) this.tell(instruction);
-    return instruction !== undefined;
+    if (!instruction) return;
+    this.owesInstruction = false;
+    this.tell(instruction);
   }
 
   private isNextPlace(piece: SubLink) {
