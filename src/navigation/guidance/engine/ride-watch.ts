@@ -2,7 +2,7 @@ import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
 import { arrivalAccuracy } from "../../../positioning/counts-as-here.ts";
 import type { TransitInfo } from "../journey/transit-info.ts";
-import { fasterThanWalking } from "../walk/off-route-check.ts";
+import { fasterThanWalking } from "../walk/whereabouts/off-route-check.ts";
 
 /** In metres: so near, one waits at a stop, also where the map SDK still counts steps. */
 const atStop = 50;

@@ -14,16 +14,16 @@ import type { Step } from "../journey/step.ts";
 import { analyzeLinks } from "../way/analyze-links.ts";
 import { formatStepsAndLinks } from "../way/format-steps-and-links.ts";
 import { WayLine } from "../way/way-line.ts";
-import { Calibration } from "./calibration.ts";
-import { Facing } from "./facing.ts";
+import { Calibration } from "./heading/calibration.ts";
+import { Facing } from "./heading/facing.ts";
 import { mergeSteps } from "./merge-steps.ts";
-import { NewWays } from "./new-ways.ts";
-import { exactEnough, fasterThanWalking } from "./off-route-check.ts";
+import { NewWays } from "./whereabouts/new-ways.ts";
+import { exactEnough, fasterThanWalking } from "./whereabouts/off-route-check.ts";
 import { type PlannerDebugEvent, type PlannerSnapshot, snapshotOf } from "./planner-snapshot.ts";
 import { ProgressReminders } from "./progress-reminders.ts";
 import type { PlaceInSteps, SdkProgress } from "./sdk-progress.ts";
 import { SdkSounds } from "./sdk-sounds.ts";
-import { WalkerOnWay } from "./walker-on-way.ts";
+import { WalkerOnWay } from "./whereabouts/walker-on-way.ts";
 import { WayEvents } from "./way-events.ts";
 
 type Surroundings = {

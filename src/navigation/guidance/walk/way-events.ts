@@ -5,7 +5,7 @@ import type { LinkAnalysis } from "../way/analyze-links.ts";
 import { printSubLink, type SubLink } from "../way/sub-link.ts";
 import { isTurn } from "../way/turn-direction.ts";
 import { ToldEvents } from "./told-events.ts";
-import type { WalkerOnWay } from "./walker-on-way.ts";
+import type { WalkerOnWay } from "./whereabouts/walker-on-way.ts";
 
 /** Where the walker is: the step, and the metres to its end and to the way's. */
 export type WayPosition = { readonly step: number; readonly segmentRemain: number; readonly routeRemain: number };

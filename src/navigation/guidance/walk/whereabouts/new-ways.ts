@@ -1,6 +1,6 @@
-import { print } from "../../../core/print.ts";
-import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
-import type { GuidanceCommand } from "../commands/guidance-command.ts";
+import { print } from "../../../../core/print.ts";
+import type { LocationData } from "../../../../positioning/map-sdk/location-data.ts";
+import type { GuidanceCommand } from "../../commands/guidance-command.ts";
 import { OffRouteCheck } from "./off-route-check.ts";
 import type { WalkerOnWay } from "./walker-on-way.ts";
 

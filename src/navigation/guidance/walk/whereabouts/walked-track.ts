@@ -1,6 +1,6 @@
-import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
-import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
-import { walkedCourse } from "../../../positioning/walked-course.ts";
+import type { LatLng } from "../../../../positioning/map-sdk/lat-lng.ts";
+import type { LocationData } from "../../../../positioning/map-sdk/location-data.ts";
+import { walkedCourse } from "../../../../positioning/walked-course.ts";
 
 /** The errors of so many positions in a row are one error: what changes within them was walked. */
 const alike = 25;

@@ -1,7 +1,7 @@
-import type { GuidanceCommand } from "../commands/guidance-command.ts";
-import { directionPhrase } from "../../../positioning/spoken-measures.ts";
+import type { GuidanceCommand } from "../../commands/guidance-command.ts";
+import { directionPhrase } from "../../../../positioning/spoken-measures.ts";
 import { rightAngle } from "./heading-check.ts";
-import { Insistence } from "./insistence.ts";
+import { Insistence } from "../insistence.ts";
 
 /** Milliseconds: the compass may need a moment, and a person, too. */
 const compassWait = 200;

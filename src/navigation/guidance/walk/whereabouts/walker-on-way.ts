@@ -1,12 +1,12 @@
-import { isResting } from "../../../positioning/counts-as-here.ts";
-import { distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
-import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
-import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
-import { walkedCourse } from "../../../positioning/walked-course.ts";
-import { WayLine } from "../way/way-line.ts";
+import { isResting } from "../../../../positioning/counts-as-here.ts";
+import { distanceTo, normalizeAngle } from "../../../../positioning/distance-and-bearing.ts";
+import type { LatLng } from "../../../../positioning/map-sdk/lat-lng.ts";
+import type { LocationData } from "../../../../positioning/map-sdk/location-data.ts";
+import { walkedCourse } from "../../../../positioning/walked-course.ts";
+import { WayLine } from "../../way/way-line.ts";
 import { ChangeOfSide } from "./change-of-side.ts";
-import type { PlaceBeforeGoal, PlaceOnWay } from "./heading-check.ts";
-import { HeldPhone } from "./held-phone.ts";
+import type { PlaceBeforeGoal, PlaceOnWay } from "../heading/heading-check.ts";
+import { HeldPhone } from "../heading/held-phone.ts";
 import { WalkedTrack } from "./walked-track.ts";
 
 /** Positions waver: who is so near to the way's start, in metres, or nearer than the fix is exact, stands there. */

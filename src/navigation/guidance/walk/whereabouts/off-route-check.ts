@@ -1,4 +1,4 @@
-import { Insistence } from "./insistence.ts";
+import { Insistence } from "../insistence.ts";
 
 /** Metres: nearer, a walker counts as on the way, also on the other side of the street. */
 const nearWay = 30;

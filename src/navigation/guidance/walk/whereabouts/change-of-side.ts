@@ -1,8 +1,8 @@
-import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
-import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
-import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
-import { walkedCourse } from "../../../positioning/walked-course.ts";
-import type { WayLine } from "../way/way-line.ts";
+import { bearingTo, distanceTo, normalizeAngle } from "../../../../positioning/distance-and-bearing.ts";
+import type { LatLng } from "../../../../positioning/map-sdk/lat-lng.ts";
+import type { LocationData } from "../../../../positioning/map-sdk/location-data.ts";
+import { walkedCourse } from "../../../../positioning/walked-course.ts";
+import type { WayLine } from "../../way/way-line.ts";
 
 /** Metres aside: with less, one may still be on the pavement of the same street. */
 const leastChange = 18;

@@ -1,4 +1,4 @@
-import { normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import { normalizeAngle } from "../../../../positioning/distance-and-bearing.ts";
 
 /** Degrees: a hand sways by less. */
 const swaying = 30;

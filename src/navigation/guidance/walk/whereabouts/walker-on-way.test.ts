@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { WayLine } from "../way/way-line.ts";
+import { WayLine } from "../../way/way-line.ts";
 import { WalkerOnWay } from "./walker-on-way.ts";
 
 const metre = 1 / 111_195;

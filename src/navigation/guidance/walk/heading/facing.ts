@@ -1,7 +1,7 @@
-import { normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
-import type { GuidanceCommand } from "../commands/guidance-command.ts";
+import { normalizeAngle } from "../../../../positioning/distance-and-bearing.ts";
+import type { GuidanceCommand } from "../../commands/guidance-command.ts";
 import { HeadingCheck, type PlaceBeforeGoal, type PlaceOnWay, rightAngle } from "./heading-check.ts";
-import type { WalkerOnWay } from "./walker-on-way.ts";
+import type { WalkerOnWay } from "../whereabouts/walker-on-way.ts";
 
 /** Until the map SDK leads, or for so many milliseconds, nobody is told that they face the wrong way. */
 const settling = 4000;
