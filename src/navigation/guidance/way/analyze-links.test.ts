@@ -344,6 +344,37 @@ test("broken ways give what can be walked", () => {
   expect(only).toMatchObject([{ boundary: undefined, crossing: false, distToEnd: 0, aggDistToEnd: 0 }]);
 });
 
+test("who has to step aside to reach a crossing hears of that, too: the map names the crossing and adds the turn", () => {
+  const along = (points: Metres[], assistantAction: string, fields = {}) => ({
+    ...stepOf([linkOf(points, fields)]),
+    assistantAction,
+  });
+  const street: Metres[] = [
+    [0, 0],
+    [110, 4],
+  ];
+  const [first] = piecesOf(
+    along(street, "向右前方", { hasTrafficLight: true }),
+    along(
+      [
+        [110, 4],
+        [119, -5],
+      ],
+      "向左前方",
+      { formWay: 2 },
+    ),
+    along(
+      [
+        [119, -5],
+        [149, -4],
+      ],
+      "",
+      { formWay: 2 },
+    ),
+  );
+  expect(first).toMatchObject({ boundary: "slightRight", type: "turnAndCross", tl: true });
+});
+
 test("a link without a length, or with a place that is none, can't be read", () => {
   const link = { length: 12, coordinates: [{ lat: 1, lng: 2 }], roadName: null, hasTrafficLight: null, formWay: 2.5 };
   expect(linkFromJson(link)).toMatchObject({ hasTrafficLight: false, formWay: 2, coordinates: [{ latitude: 1 }] });

@@ -1,4 +1,4 @@
-import type { Step, StepFacility } from "../journey/step.ts";
+import { type Step, stepActionFromText, type StepFacility } from "../journey/step.ts";
 import { crossingAt, litCrossings } from "./crossings.ts";
 import { facilitiesByStep } from "./facilities.ts";
 import { formWays, type Link } from "./link.ts";
@@ -144,7 +144,9 @@ function turnsAfter(pieces: readonly PlacedPiece[], line: WayLine, steps: readon
  * Where a path forks, the map ends a step, and its action names the side of the branch. The branch must lead aside: a
  * step to the left and on is none, unless one of the two is a corner, which is told by itself.
  */
-function forkAt(line: WayLine, point: number, { action }: Step): LinkTurnDirection {
+function forkAt(line: WayLine, point: number, step: Step): LinkTurnDirection {
+  // Where a crossing follows, the map names that, and the way to it beside it.
+  const action = step.action === "straight" ? stepActionFromText(step.assistantAction) : step.action;
   const side = sideOf(action);
   const bends = [line.bendAt(point) * side, line.bendBetweenCorners(point) * side];
   if (side === 0 || Math.min(...bends) < forkAngle) return "straight";
