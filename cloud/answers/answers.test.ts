@@ -72,7 +72,7 @@ async function told(path: string, body: object, init: RequestInit = {}): Promise
 
 test("a photo is told, and questions about it are answered", async () => {
   const seen = await told("image", photo(cat));
-  expect(seen).toBe("前面近处有一只猫。");
+  expect(seen).toBe("前面近处可能有一只猫。");
   const history = [
     { role: "user", content: [{ type: "text", text: "" }, part(cat)] },
     { role: "assistant", content: seen },
@@ -135,11 +135,11 @@ test("somebody who explores hears only what is new", async () => {
     const user_prompt = { role: "user", content: [{ type: "text", text: question }, part(jpeg)] };
     return told("image", photo(jpeg, { scene: "auto_explore", session, user_prompt }));
   };
-  expect(await explore(cat)).toBe("前面近处有一只猫。");
+  expect(await explore(cat)).toBe("前面近处可能有一只猫。");
   expect(await explore(cat)).toMatch(/^没有/);
   expect(await explore(sign)).toContain("人民广场站");
-  expect(await explore(cat, "walk", "有没有猫")).toBe("前面近处有一只猫。");
-  expect(await explore(cat, "another walk")).toBe("前面近处有一只猫。");
+  expect(await explore(cat, "walk", "有没有猫")).toBe("前面近处可能有一只猫。");
+  expect(await explore(cat, "another walk")).toBe("前面近处可能有一只猫。");
 });
 
 test("an empty wall, darkness", async () => {
@@ -190,7 +190,7 @@ test("without a model the chat says what it can talk about, and which page can d
     ["现在几点", earlier, photos],
     ["带我去最近的厕所", [], /^我不会带路。请打开"导航"/],
     ["带我去最近的厕所", earlier, /^我不会带路。请打开"导航"/],
-    ["有几只猫", earlier, /^看到一只猫/],
+    ["有几只猫", earlier, /^可能有一只猫/],
     ["现在能过马路吗", [], /^这要看现场/],
   ];
   for (const [content, history, answer] of cases) {

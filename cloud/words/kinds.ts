@@ -83,3 +83,6 @@ export const kinds: readonly Kind[] = [
   ["个", "吹风机", 0.22, 2],
   ["把", "牙刷", 0.18, 2],
 ];
+
+/** The first ones stand in streets: the eye knows them better than what lies on a table. */
+export const isOfStreet = (kind: number) => kind < 14;

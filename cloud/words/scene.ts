@@ -1,6 +1,6 @@
 import type { Light } from "../eye/colours.ts";
 import type { SeenThing } from "../eye/things.ts";
-import { kinds } from "./kinds.ts";
+import { isOfStreet, kinds } from "./kinds.ts";
 
 /** All that is known of one picture. Made once, asked often. */
 export type Scene = {
@@ -25,11 +25,14 @@ export function sideOf({ left, right }: SeenThing, { width }: Scene): Side {
   return middle < 0.36 ? "左边" : middle > 0.64 ? "右边" : "前面";
 }
 
+const isCutOff = ({ bottom }: SeenThing, { height }: Scene) => bottom > height * 0.985;
+
 /** A phone's main camera shows a thing of the length of the picture's longer side from about 0.78 of that length away. */
-function metresTo({ kind, top, bottom }: SeenThing, { width, height }: Scene): number {
+function metresTo(thing: SeenThing, scene: Scene): number {
+  const { kind, top, bottom } = thing;
+  const { width, height } = scene;
   const distance = (kinds[kind]![2] * 0.78 * Math.max(width, height)) / Math.max(bottom - top, 1);
-  const isCutOff = bottom > height * 0.985;
-  return isCutOff ? Math.min(distance, 2.5) : distance;
+  return isCutOff(thing, scene) ? Math.min(distance, 2.5) : distance;
 }
 
 export function reachOf(thing: SeenThing, scene: Scene): Reach {
@@ -41,11 +44,12 @@ export function reachOf(thing: SeenThing, scene: Scene): Reach {
 export const placeOf = (thing: SeenThing, scene: Scene) => sideOf(thing, scene) + reachOf(thing, scene);
 
 /**
- * What the eye finds with a lower score is often something else. Near people who are cut by the picture's edge score lower,
- * and are people all the same.
+ * What the eye finds with a lower score is often something else: coins are bowls with 0.61, a toy is a dog with 0.55. Near people who
+ * are cut by the picture's edge score lower, and are people all the same.
  */
-export const isSure = ({ kind, score, top, bottom }: SeenThing, { height }: Scene) =>
-  score >= 0.5 || (kind === 0 && bottom - top > height * 0.4);
+export const isSure = (thing: SeenThing, scene: Scene) =>
+  thing.score >= (isOfStreet(thing.kind) ? 0.5 : 0.65) ||
+  (thing.kind === 0 && thing.bottom - thing.top > scene.height * 0.4 && isCutOff(thing, scene));
 
 /** What a walker must know first: what matters, is near and straight ahead. */
 function weightOf(thing: SeenThing, scene: Scene): number {

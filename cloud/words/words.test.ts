@@ -57,6 +57,10 @@ test("what isn't sure may be there, above three there are some, and what lies st
   expect(describeScene(meadow)).toBe("前面有一匹马，可能还有一头牛，左边和右边可能各有一只狗。");
   expect(answerQuestion("有没有狗", meadow)).toBe("左边和右边可能各有一只狗。");
   expect(answerQuestion("有几头牛", meadow)).toBe("可能有一头牛。");
+  // As the eye has seen a photograph's coins, a butterfly, and somebody near who is cut by its lower edge.
+  const mistakes = [thing("碗", 0.45, 0.2, "棕色", 0.61), thing("人", 0.1, 0.46, "橙色", 0.45)];
+  expect(describeScene(scene({ things: mistakes }))).toBe("左边近处可能有一个人，前面近处可能有一个碗。");
+  expect(describeScene(scene({ things: [thing("人", 0.1, 1, "蓝色", 0.38)] }))).toBe("左边近处有一个人。");
   const crowd = [0.01, 0.1, 0.15, 0.2].map((left) => thing("人", left, 0.9));
   const cars = [0.1, 0.8].flatMap((left) => [
     thing("汽车", left, 0.9),
