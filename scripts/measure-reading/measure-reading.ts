@@ -1,5 +1,5 @@
 // Prints how fast and how well the built text engine reads, and what it reads where there is no print.
-//   npx tsx scripts/measure-reading/measure-reading.ts [--looks=100] [--threads] [--photos=FOLDER]
+//   npx tsx scripts/measure-reading/measure-reading.ts [--looks=100] [--sheets=60] [--seed=0] [--threads] [--photos=FOLDER]
 import { readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
@@ -13,6 +13,8 @@ import type { Reading } from "./page.ts";
 const { values } = parseArgs({
   options: {
     looks: { type: "string", default: "100" },
+    sheets: { type: "string", default: "60" },
+    seed: { type: "string", default: "0" },
     threads: { type: "boolean", default: false },
     photos: { type: "string" },
   },
@@ -97,11 +99,13 @@ async function measure() {
   }
   console.log(`memory after these readings: ${(await usage()).megabytes} MB`);
 
+  const seed = Number(values.seed);
+  await countNumbers(seed, Number(values.sheets));
   const looks = Number(values.looks);
   const photos = values.photos ? readdirSync(values.photos).filter((name) => /\.jpe?g$/i.test(name)) : [];
   let falseWords = 0;
   for (let look = 0; look < looks; look++) {
-    const view = randomView(look);
+    const view = randomView(seed + look);
     const photo = look % 2 === 1 ? photos[(look >> 1) % photos.length] : undefined;
     const film = look % 4 < 2 ? "room" : "crossing";
     const read = photo
@@ -113,6 +117,22 @@ async function measure() {
   }
   console.log(`${falseWords} of ${looks} looks without print brought a word`);
   console.log(`memory at the end: ${(await usage()).megabytes} MB`);
+
+  async function countNumbers(first: number, sheets: number) {
+    let [all, missing, wrong] = [0, 0, 0];
+    for (let sheet = first; sheet < first + sheets; sheet++) {
+      const read = await call("numbers", sheet);
+      all += read.count;
+      missing += read.missing.length;
+      wrong += read.wrong.length;
+      if (read.wrong.length === 0) continue;
+      console.log(`sheet ${sheet} says ${read.wrong.join(" and ")}, where ${read.missing.join(" and ")} stands:`);
+      console.log(`  ${read.spoken}`);
+    }
+    console.log(
+      `of ${all} numbers on ${sheets} worn sheets ${wrong} were said wrongly and ${missing - wrong} not at all`,
+    );
+  }
 }
 
 function withoutBlanks(text: string) {
