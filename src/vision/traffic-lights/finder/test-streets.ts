@@ -1,12 +1,17 @@
 import type { Box } from "./boxes.ts";
 import type { Picture } from "./picture.ts";
+import { darkThings, type DarkThing } from "./test-dark-things.ts";
 import { misleadingScenes, usualLookAlikes, type MisleadingScene } from "./test-look-alikes.ts";
 import { colour, disc, man, pick, randomFrom, shine, type Pen, type Random } from "./test-pen.ts";
 import { hide, rain, tilt } from "./test-weather.ts";
 import { green, red, type LightLabel } from "./traffic-light.ts";
 
 /** A lamp that shines in a drawn street. */
-export type DrawnLamp = Box & { readonly label: LightLabel; readonly housingWidth: number };
+export type DrawnLamp = Box & {
+  readonly label: LightLabel;
+  readonly housingWidth: number;
+  readonly isForWalkers: boolean;
+};
 export type Street = { readonly picture: Picture; readonly lamps: readonly DrawnLamp[] };
 export type StreetPlan = {
   readonly seed: number;
@@ -17,6 +22,8 @@ export type StreetPlan = {
   readonly scene?: MisleadingScene;
   /** What makes it hard to see: rain, something before the lit lamps, a phone that is held so many degrees aslant. */
   readonly hardship?: "rain" | "hidden" | number;
+  /** A night without street lamps: nothing can be seen but what shines. Of this kind one thing shines green there. */
+  readonly dark?: DarkThing | "nothing else";
   /** What is seen behind them, in place of a drawn street. */
   readonly photo?: ImageBitmap;
 };
@@ -58,14 +65,15 @@ export function* filmStreet(plan: StreetPlan, pictures: number): Generator<Stree
   }
 }
 
-function paintStreet({ seed, lamps, misleading, scene, hardship, photo }: StreetPlan) {
+function paintStreet({ seed, lamps, misleading, scene, hardship, dark, photo }: StreetPlan) {
   const random = randomFrom(seed);
   const time = pick(random, ["day", "dusk", "night"] as const);
-  const light = { day: random(0.75, 1.05), dusk: random(0.4, 0.7), night: random(0.18, 0.4) }[time];
+  const lights = { day: random(0.75, 1.05), dusk: random(0.4, 0.7), night: random(0.18, 0.4) };
+  const light = dark ? random(0.01, 0.12) : lights[time];
   const canvas = new OffscreenCanvas(streetWidth, streetHeight);
   const pen = canvas.getContext("2d", { alpha: false, willReadFrequently: true })!;
   if (photo) drawPhoto(pen, random, light, photo);
-  else drawScenery(pen, random, light, time !== "day");
+  else drawScenery(pen, random, light, !dark && time !== "day");
 
   const taken: Box[] = [];
   /** A free place for something of this size. */
@@ -102,6 +110,11 @@ function paintStreet({ seed, lamps, misleading, scene, hardship, photo }: Street
     const size = Math.exp(random(Math.log(12), Math.log(80)));
     const room = place(size * 2.4, size * 1.6, 250, 1300);
     if (room) misleadingScenes[scene](pen, random, room, size, light);
+  }
+  if (dark && dark !== "nothing else") {
+    const size = Math.exp(random(Math.log(12), Math.log(75)));
+    const room = place(size * 2, size * 2, 250, 1300);
+    if (room) darkThings[dark](pen, random, { x: room.x + size / 2, y: room.y + size / 2 }, size);
   }
   if (hardship === "rain") rain(pen, random, light);
   if (hardship === "hidden") for (const lamp of drawn) hide(pen, random, lamp, light);
@@ -219,7 +232,7 @@ function drawSignal(pen: Pen, random: Random, at: { x: number; y: number }, size
     pen.textAlign = "center";
     pen.fillText(String(Math.floor(random(1, 60))), left + lamp / 2, topOf(1 - lit) + lamp * 0.8, lamp);
   }
-  return { x: left, y: top, width: lamp, height: lamp, label, housingWidth: size };
+  return { x: left, y: top, width: lamp, height: lamp, label, housingWidth: size, isForWalkers };
 }
 
 /** What a hand and a sensor make of it: movement and grain. */
