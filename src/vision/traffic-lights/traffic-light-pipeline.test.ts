@@ -16,6 +16,7 @@ type Look = {
 
 const seen = (...lights: TrafficLight[]): WatchedPicture => ({
   lights,
+  isInDoubt: false,
   rawCount: lights.length,
   trackCount: 0,
   smallTargets: { checked: 1, kept: lights.length, rejected: 0 },

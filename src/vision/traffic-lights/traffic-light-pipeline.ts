@@ -169,7 +169,7 @@ export class TrafficLightPipeline {
     this.processingFps.count();
     if (looked - time <= longestTrust) this.expectPicture();
     this.lastLights = seen.lights;
-    this.trust.onLights(level(seen.lights), time);
+    this.trust.onLights(level(seen.lights), time, seen.isInDoubt);
     const now = performance.now();
     const { infer, confirm, smooth } = seen.spent;
     const processing = infer + confirm + smooth;

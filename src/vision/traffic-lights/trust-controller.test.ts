@@ -122,6 +122,29 @@ test("a green lamp elsewhere isn't the red one that has turned, and far lamps ar
   expect([user.told.slice(1), trust.signal]).toEqual([["绿灯", "红灯，也有绿灯"], 0]);
 });
 
+test("who waits before a lamp that can't be told hears so after four seconds, and again, until one can", () => {
+  const { user, trust, show } = startController();
+  const doubt = (seconds: number) => {
+    for (let look = 0; look < seconds * 2; look++) {
+      trust.onLights([], performance.now(), true);
+      vi.advanceTimersByTime(500);
+    }
+  };
+  doubt(4);
+  // Something else passed, and nothing is in doubt any more.
+  vi.advanceTimersByTime(2000);
+  doubt(4);
+  expect(user.told).toEqual([]);
+  doubt(12);
+  expect(user.told).toEqual(["信号灯看不准，请不要起步，慢慢移动手机"]);
+  doubt(1);
+  expect(user.told).toHaveLength(2);
+  show(lamp(0, 40));
+  expect(user.now).toEqual({ word: "红灯", sounds: ["redLight"] });
+  doubt(1);
+  expect([user.told.length, trust.signal]).toEqual([3, 0]);
+});
+
 test("the end silences everything at once, without an expiry", () => {
   const { user, onExpired, trust, show } = startController();
   show(lamp(1, 40));

@@ -44,6 +44,12 @@ const surelyNearer = 3;
 const surelyNearerAfterDoubt = 4;
 const inDoubt = "红灯，也有绿灯";
 
+/** Without a colour in it: half of a sentence may be all that is heard. */
+const cannotTell = "信号灯看不准，请不要起步，慢慢移动手机";
+/** In milliseconds. Nobody waits for longer without hearing why, and after so long they hear it again. */
+const longestDoubt = 4000;
+const doubtPause = 12_000;
+
 /** A signal's green shines so many lamp sizes from its red at most, the hand's movement included. */
 const headReach = 4;
 const isOnHeadOf = (lamp: TrafficLight) => (light: TrafficLight) =>
@@ -74,6 +80,8 @@ export class TrustController {
   /** The red lamps that were last told. */
   private reds: readonly TrafficLight[] = [];
   private lastSpoken: string | undefined;
+  /** The last picture with a lamp that can't be told, and when the user hears of it. */
+  private doubt: { readonly seen: number; readonly toldAt: number } | undefined;
   /** The utterance that isn't over yet. */
   private speaking: SpeechUtterance | undefined;
   private cueId: string | undefined;
@@ -91,10 +99,11 @@ export class TrustController {
     return this.current;
   }
 
-  /** `time` is when the picture was taken, by `performance.now()`. */
-  onLights(lights: readonly TrafficLight[], time: number) {
+  /** `time` is when the picture was taken, by `performance.now()`. `isInDoubt`: it has a lamp, too, that can't be told. */
+  onLights(lights: readonly TrafficLight[], time: number, isInDoubt = false) {
     // A slow phone may hand in a green of three seconds ago.
     if (this.isDisposed || performance.now() - time > longestTrust) return;
+    this.followDoubt(isInDoubt && lights.length === 0, time);
     const road = readRoad(lights, this.lastSpoken === inDoubt);
     const greens = lights.filter(({ label }) => label === green).length;
     // Had the red lamp turned green, there would be one more, and in its head. It was only missed this time, and is trusted as long
@@ -114,6 +123,17 @@ export class TrustController {
   dispose() {
     this.isDisposed = true;
     this.silence();
+  }
+
+  private followDoubt(isInDoubt: boolean, time: number) {
+    if (this.current !== undefined) this.doubt = undefined;
+    else if (isInDoubt) {
+      const isNew = !this.doubt || time - this.doubt.seen > longestTrust;
+      const toldAt = isNew ? time + longestDoubt : this.doubt!.toldAt;
+      const isDue = time >= toldAt;
+      this.doubt = { seen: time, toldAt: isDue ? time + doubtPause : toldAt };
+      if (isDue) this.speakSignal(cannotTell);
+    }
   }
 
   private enter(label: LightLabel) {

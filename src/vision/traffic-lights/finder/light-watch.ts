@@ -19,6 +19,8 @@ export type WatchOrder = {
 export type WatchedPicture = {
   /** In pixels of the camera's picture, however that was turned to be searched. */
   readonly lights: readonly TrafficLight[];
+  /** There is a green lamp, too, but nobody can say that it counts. */
+  readonly isInDoubt: boolean;
   readonly rawCount: number;
   readonly trackCount: number;
   readonly smallTargets: Pick<SmallTargetReport, "checked" | "kept" | "rejected">;
@@ -80,6 +82,7 @@ export class LightWatch {
     this.previousLights = lights.length > 0 ? [...lights, ...doubts] : [];
     return {
       lights: asTaken(this.steady.tellable(lights, time, picture, doubts)),
+      isInDoubt: this.steady.isInDoubt,
       rawCount: found.length,
       trackCount: this.tracker.tracks.length,
       smallTargets,

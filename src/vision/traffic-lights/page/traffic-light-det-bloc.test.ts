@@ -17,6 +17,7 @@ afterEach(() => void vi.useRealTimers());
 
 const seen = (lights: TrafficLight[]): WatchedPicture => ({
   lights,
+  isInDoubt: false,
   rawCount: lights.length,
   trackCount: 0,
   smallTargets: { checked: 0, kept: 0, rejected: 0 },
