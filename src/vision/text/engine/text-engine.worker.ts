@@ -35,10 +35,16 @@ let frames: FramePull | undefined;
 let newestPicture: Picture | undefined;
 
 function load() {
-  engine ??= TextEngine.load(helpers).catch((error: unknown) => {
-    engine = undefined;
-    throw error;
-  });
+  engine ??= TextEngine.load(helpers).then(
+    (loaded) => {
+      readings.do(() => loaded.warmUp()).catch(() => {}); // the first reading tells
+      return loaded;
+    },
+    (error: unknown) => {
+      engine = undefined;
+      throw error;
+    },
+  );
   return engine;
 }
 
