@@ -79,7 +79,7 @@ test.each([0, 25, -25])(
     };
     watch();
     await expect.poll(() => user.now.sounds).toEqual(["redLight"]);
-    camera.show(11);
+    camera.show(32);
     await expect.poll(() => user.now.sounds).toEqual(["greenLight"]);
     expect([...new Set(user.told)]).toEqual(["红灯", "绿灯"]);
 

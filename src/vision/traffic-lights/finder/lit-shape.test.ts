@@ -29,6 +29,7 @@ test.each<[string, string, string, (pen: Pen) => void]>([
   ["a drop", "other", night, (pen) => darkThings["a drop"](pen, randomFrom(3), { x: 80, y: 80 }, 50)],
   ["a fir", "other", night, (pen) => darkThings["a fir"](pen, randomFrom(3), { x: 80, y: 80 }, 50)],
   ["a lit disc", "disc in the dark", night, (pen) => disc(pen, 100, 100, 16)],
+  ["a far disc at dusk, in a wide box", "disc in the dark", "rgb(70 74 80)", (pen) => disc(pen, 100, 100, 4.5)],
   ["a lit disc by day", "other", "gray", (pen) => disc(pen, 100, 100, 16)],
 ])("%s is taken for: %s", (_, shape, background, draw) => {
   expect(look(background, draw)).toBe(shape);

@@ -14,19 +14,23 @@ const filledByDisc = 0.6;
 const longestDisc = 1.3;
 /** In a row. */
 const samples = 40;
-/** From 0 to 255: by day most of what surrounds a lamp is brighter. */
-const dark = 40;
+/** From 0 to 255: by day most of what surrounds a lamp is brighter, and at dusk little. */
+const dark = 90;
 
 export function litShape(picture: Picture, lamp: Box): LitShape {
   const greens = greensIn(picture, lamp);
-  const around = greensIn(picture, grown(lamp, 0.25));
-  const middle = (partOf(greens, 0.95) + partOf(around, 0.05)) / 2;
-  const filled = greens.filter((green) => green > middle).length / greens.length;
-  const isSlim = lamp.height >= lamp.width * slim && filled <= filledByMan;
+  const middle = (partOf(greens, 0.95) + partOf(greensIn(picture, grown(lamp, 0.25)), 0.05)) / 2;
+  const isSlim = lamp.height >= lamp.width * slim && filledBy(greens, middle) <= filledByMan;
   if (isSlim && (lamp.height < hasLegs || partOf(greensIn(picture, betweenFeet(lamp)), 0.5) <= middle)) return "man";
-  const isRound = filled >= filledByDisc && largestSide(lamp) <= longestDisc * Math.min(lamp.width, lamp.height);
-  return isRound && partOf(greensIn(picture, grown(lamp, 1.5)), 0.5) < dark ? "disc in the dark" : "other";
+  const isDisc =
+    largestSide(lamp) <= longestDisc * Math.min(lamp.width, lamp.height) &&
+    // A small lamp's box is often too wide.
+    [0, -0.17].some((margin) => filledBy(greensIn(picture, grown(lamp, margin)), middle) >= filledByDisc);
+  return isDisc && partOf(greensIn(picture, grown(lamp, 1.5)), 0.5) < dark ? "disc in the dark" : "other";
 }
+
+const filledBy = (greens: readonly number[], middle: number) =>
+  greens.filter((green) => green > middle).length / greens.length;
 
 /** A drop, a bottle or a fir shines there. */
 const betweenFeet = ({ x, y, width, height }: Box): Box => ({
