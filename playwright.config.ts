@@ -3,6 +3,8 @@ import { defineConfig } from "@playwright/test";
 import { testFlags } from "./e2e/chromium-flags.ts";
 import { findChromium } from "./scripts/set-up.mjs";
 
+/** `npm test` has measured how many there really are to work with. */
+const cores = Number(process.env["TEST_CORES"] ?? availableParallelism());
 const port = process.env["PORT"] ?? "4199";
 
 export default defineConfig({
@@ -11,7 +13,7 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env["CI"]),
   // A flow needs a whole core, and the tests beside the code run at the same time.
-  workers: Math.round(availableParallelism() * 0.6),
+  workers: Math.round(cores * 0.6),
   // What a flow waits for comes late on a busy machine; only what never comes uses these up.
   timeout: 600_000,
   expect: { timeout: 120_000 },
