@@ -3,8 +3,6 @@ import { expect, test, type Page } from "@playwright/test";
 
 type Held = Partial<Parameters<NonNullable<Window["phone"]>["holdOverTable"]>[0]>;
 
-/** The models load at the first scan, and a busy machine reads slowly. */
-
 async function openScanner(page: Page, action: string, held: Held) {
   await page.goto(`/?phone=simulated&user=ming&quickAction=${action}`);
   await expect(page.getByRole("button", { name: "开始识别" })).toBeVisible();

@@ -1,9 +1,8 @@
 import AxeBuilder from "@axe-core/playwright";
 import { expect, test, type Page } from "@playwright/test";
 
-/** The models load at the first scan, and a busy machine reads slowly. */
-
-const notice = /已开始识别(请稍等)*停水通知。尊敬的各位住户：因供水管道检修/;
+/** On a slow machine the page's first lines are said one by one, while the others are still read. */
+const notice = /已开始识别(请稍等)*停水通知。?尊敬的各位住户：因供水管道检修/;
 const button = (page: Page, name: string) => page.getByRole("button", { name });
 const spoken = (page: Page) => page.evaluate(() => window.phone!.spoken.map(({ text }) => text).join(""));
 
