@@ -61,6 +61,9 @@ export function openChat(app: App) {
 }
 export type Chat = ReturnType<typeof openChat>;
 
+/** A busy machine may have said "请稍等" before. */
+const isAnswered = ({ phone }: App) => phone.spoken.some(({ text }) => text.startsWith(answer.pieces[0]!));
+
 /** How far a question has come, each stage after the one before. */
 export const stages: Record<string, (chat: Chat) => unknown> = {
   "the phone asks whether it may listen": ({ hold }) => hold(),
@@ -70,8 +73,8 @@ export const stages: Record<string, (chat: Chat) => unknown> = {
     await until(() => bloc.state.press === "recognizing");
   },
   // A quick answer is awaited for a moment only.
-  sent: ({ app, bloc }) => until(() => bloc.state.isWaiting || app.phone.spoken.length > 0),
-  answering: ({ app }) => until(() => app.phone.spoken.length > 0),
+  sent: ({ app, bloc }) => until(() => bloc.state.isWaiting || isAnswered(app)),
+  answering: ({ app }) => until(() => isAnswered(app)),
 };
 type Stage = "the phone asks whether it may listen" | "recording" | "recognising" | "sent" | "answering";
 

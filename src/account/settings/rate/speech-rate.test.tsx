@@ -38,8 +38,8 @@ async function startRate() {
       bloc.add({ type: "rateChosen", rate: rate / 100 });
       await vi.advanceTimersByTimeAsync(40);
     }
-    // The disk takes real time.
-    await expect.poll(() => config.getConfigDomain("voice").rate).toBe(1);
+    // The disk takes real time, also for what the app already knows.
+    await expect.poll(() => bloc["storing"]).toBeUndefined();
   };
   const states = () => phone.spoken.map(({ text, state }) => `${text} ${state}`);
   return { ...speech, bloc, shown, rates, heard, announced, drag, states };
