@@ -10,6 +10,8 @@ import { openTestTab } from "../test-tab.ts";
 export async function startAppThatHears() {
   const app = await startTestApp();
   app.phone.setMicrophoneSound("speech");
+  // As the app does soon after its start.
+  app.phone.platform.microphone.warmUp();
   return app;
 }
 export type App = Awaited<ReturnType<typeof startTestApp>>;
