@@ -1,23 +1,11 @@
 // Sheets full of numbers that matter: each seed has others, and another wear and light.
 import { photographWornSheet } from "../../src/vision/text/test-worn-sheets.ts";
+import { pick, randomFrom, type Random } from "../../src/vision/traffic-lights/finder/test-pen.ts";
 
 type Cell = readonly [text: string, x: number];
 type Row = readonly Cell[];
 
-/** The same ones for the same seed. */
-function randomFrom(seed: number) {
-  let state = Math.imul(seed + 1, 0x9e3779b1);
-  return (least: number, most: number) => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
-    return least + (((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32) * (most - least);
-  };
-}
-type Random = ReturnType<typeof randomFrom>;
-
 const whole = (random: Random, least: number, most: number) => Math.floor(random(least, most + 1));
-const pick = <T>(random: Random, choices: readonly T[]) => choices[whole(random, 0, choices.length - 1)]!;
 const two = (value: number) => String(value).padStart(2, "0");
 const line = (text: string): Row => [[text, 0]];
 

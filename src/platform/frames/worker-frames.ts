@@ -11,7 +11,7 @@ export type FilmSource = { readonly track: MediaStreamVideoTrack; exposure(): Fr
 const callLimit = 30_000;
 const lookInterval = 500;
 /** So often there was no new frame, and the camera counts as silent. */
-const fewestEmptyLooks = 12;
+const silenceLooks = { first: 12, longest: 48 };
 /** A page that hands over to another one keeps the worker. */
 const restDelay = 2000;
 
@@ -30,7 +30,7 @@ export class WorkerFrames implements CameraFrames {
   private kept = new Set<object>();
   private emptyLooks = 0;
   /** Twice as many after each silence, until a frame comes: a camera that is only slow mustn't be opened anew for ever. */
-  private mostEmptyLooks = fewestEmptyLooks;
+  private mostEmptyLooks = silenceLooks.first;
   private looks: ReturnType<typeof setInterval> | undefined;
   private rest: ReturnType<typeof setTimeout> | undefined;
 
@@ -101,7 +101,7 @@ export class WorkerFrames implements CameraFrames {
   private hear(news: FrameNews) {
     if ("frame" in news) {
       this.emptyLooks = 0;
-      this.mostEmptyLooks = fewestEmptyLooks;
+      this.mostEmptyLooks = silenceLooks.first;
       if (this.listeners.size === 0 || !this.source) return;
       const frame = { ...news.frame, ...this.source.exposure() };
       for (const { hear } of [...this.listeners.values()]) {
@@ -158,7 +158,7 @@ export class WorkerFrames implements CameraFrames {
     this.looks = setInterval(() => {
       if (++this.emptyLooks < this.mostEmptyLooks) return;
       this.emptyLooks = 0;
-      this.mostEmptyLooks *= 2;
+      this.mostEmptyLooks = Math.min(2 * this.mostEmptyLooks, silenceLooks.longest);
       this.silence.tell();
     }, lookInterval);
   }
