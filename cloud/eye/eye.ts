@@ -27,6 +27,8 @@ export type Page = {
 const longestSide = { photo: 2000, page: 2600 };
 /** To this side pictures are brought in which lines of text are searched. */
 const longestSearched = { photo: 960, page: 1600 };
+/** Milliseconds after which a step of the thread hangs. The first one loads what the eye sees with, on slow machines for half a minute. */
+const stepLimit = 120_000;
 const keptScenes = 30;
 const mostWaiting = 20;
 const mostLines = 300;
@@ -52,7 +54,7 @@ export class Eye {
   private readonly worker = new FunctionWorker<EyeFunctions>(
     "Eye",
     () => openThread(new URL("./eye.boot.mjs", import.meta.url)),
-    { limit: 30_000 },
+    { limit: stepLimit },
   );
   private readonly scenes = new Map<string, Scene>();
   private readonly turns = new InTurn();
