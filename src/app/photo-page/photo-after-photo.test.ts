@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { ConversationManagerV2 } from "../../conversations/conversation-manager-v2.ts";
+import { agentTextMessage } from "../../conversations/messages/new-messages.ts";
 import { DeviceSpeechSynthesizerManager } from "../../speech/output/device-speech-synthesizer-manager.ts";
 import { until } from "../test-app.ts";
 import { openPhotoPage, type PhotoPage } from "./test-photo-page.ts";
@@ -75,6 +76,21 @@ test("whoever takes the next photo hears nothing more of the one before", async 
   expect(first()!.state).toBe("stopped");
   phone.speechSpeed = 20;
   await sent();
+  await isOver();
+});
+
+test("an answer to another photo, which begins late, ends no wait", async () => {
+  const { bloc, tap, addFault, reached, sent, isOver } = page;
+  await addFault({ silenceBefore: 700, pieces: ["一扇门。"] });
+  tap();
+  await reached("Interpreting");
+  const late = agentTextMessage();
+  late.startStreaming();
+  bloc.onAgentReplyMessage(late);
+  late.finishStreaming();
+  expect(bloc.state.type).toBe("Interpreting");
+  await sent();
+  await until(() => bloc.state.description === "一扇门。");
   await isOver();
 });
 

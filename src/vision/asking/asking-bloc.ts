@@ -274,7 +274,7 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
   }
 
   /** Nothing goes on behind a page that nobody sees. */
-  protected hide(isHeardOn = false): void | Promise<void> {
+  protected hide(): void | Promise<void> {
     const { type, canFollowUp } = this.state;
     // A page can't be left meanwhile: the app itself was.
     if (this.isLocked) {
@@ -283,7 +283,7 @@ export abstract class AskingBloc extends Bloc<AskingEvent, AskingState> {
     }
     // The page that tells of the error still lies over this one.
     if (this.isTelling) return this.emit({ ...this.state, isPageVisible: false });
-    this.endWork(isHeardOn);
+    this.endWork();
     this.change({ type: "Idle" }, { isPageVisible: false });
   }
 

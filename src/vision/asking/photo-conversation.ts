@@ -1,6 +1,7 @@
 import type { Assistant } from "../../agents/assistant.ts";
 import type { AgentTask } from "../../agents/commands/agent-task.ts";
 import { Command } from "../../agents/commands/command.ts";
+import type { AgentMessage } from "../../conversations/messages/agent-message.ts";
 import { joinResultTexts } from "../../conversations/messages/chat-message.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -50,6 +51,11 @@ export class PhotoConversation {
       const isAnswered = task?.messages.some((message) => message.role === "agent" && joinResultTexts(message) !== "");
       if (!isAnswered) tell();
     });
+  }
+
+  /** Every page that listens hears each answer. */
+  isAnsweredBy(reply: AgentMessage) {
+    return this.task?.messages.includes(reply) ?? false;
   }
 
   /** Whether it was the task of this photo that has ended. */

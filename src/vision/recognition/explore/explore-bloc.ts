@@ -32,7 +32,6 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
     );
   }
 
-  /** For the answer to this page's photo, and to no earlier one. */
   private get isWaiting() {
     return this.state.type === "Interpreting";
   }
@@ -83,7 +82,8 @@ export class ExploreBloc extends AskingBloc implements LookoutAgentDelegate {
   }
 
   onAgentReplyMessage(reply: AgentMessage) {
-    if (!this.isWaiting) return this.log(`当前状态为 ${this.state.type}，忽略开始说话事件`);
+    if (!this.isWaiting || !this.photo.isAnsweredBy(reply))
+      return this.log(`当前状态为 ${this.state.type}，忽略开始说话事件`);
     const textReceived = (text: string) => {
       if (text.trim() === "" || !this.isWaiting) return;
       this.change({ type: "AiSpeaking" });
