@@ -20,7 +20,8 @@ test("print in view is read aloud until a tap, and the phone needs no network fo
 }) => {
   await page.goto("/?phone=simulated&user=ming&quickAction=scan_text");
   await readNotice(page);
-  expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
+  // A slow machine presses the button later.
+  await page.evaluate(() => void (window.phone!.speechSpeed = 0.05));
   await button(page, "停止识别").click();
   await expect.poll(() => spoken(page)).toMatch(/已停止识别$/);
   expect(await page.evaluate(() => window.phone!.spoken.at(-2)!.state)).toBe("stopped");
@@ -28,4 +29,5 @@ test("print in view is read aloud until a tap, and the phone needs no network fo
   await context.route(/\.onnx|ort-wasm.*\.wasm|ppocr/, (route) => route.abort());
   await page.reload();
   await readNotice(page);
+  expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
 });

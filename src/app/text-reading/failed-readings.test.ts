@@ -22,6 +22,7 @@ test.each([
   const { engine, pages, spoken, isAtRest, bloc } = page;
   const before = await scanUntil(stage, page);
   Object.assign(engine, fault);
+  engine.letGo();
   await until(() => pages.top.name === "/network-error");
   expect(bloc.state.type).toBe("Error");
   // On a busy machine the wait may be long enough for a word of comfort.

@@ -15,13 +15,16 @@ import { startTestApp, until, wait } from "../test-app.ts";
 const notice = "请提前储备生活用水并关好家中的水龙头".repeat(10);
 
 const healthy = { canLoad: true, isBroken: false };
-/** Longer than any way out. */
-const long = 2000;
 
 /** The engine of a phone that has one of its own. */
 function provideEngine(channels: MethodChannels) {
-  /** How long loading and the next readings take. */
-  const engine = { ...healthy, loading: 0, readings: [] as number[] };
+  const engine = {
+    ...healthy,
+    /** What loading and the next readings wait for. */
+    loading: undefined as Promise<void> | undefined,
+    readings: [] as (Promise<void> | undefined)[],
+    letGo: () => {},
+  };
   const corner = (x: number, y: number) => ({ x, y });
   const box = {
     topLeft: corner(0.2, 0.4),
@@ -31,11 +34,11 @@ function provideEngine(channels: MethodChannels) {
   };
   channels.provide(textEngineChannel, {
     initialize: async () => {
-      await wait(engine.loading);
+      await engine.loading;
       return engine.canLoad;
     },
     recognizeText: async () => {
-      await wait(engine.readings.shift() ?? 100);
+      await (engine.readings.shift() ?? wait(100));
       if (engine.isBroken) throw new Error("The text engine was ended");
       return [{ text: notice, confidence: 1, ...box }];
     },
@@ -101,27 +104,33 @@ export async function expectNextTapReads(page: TextPage) {
 export type Stage = "loading" | "looking" | "comparing" | "speaking";
 export const stages: readonly Stage[] = ["loading", "looking", "comparing", "speaking"];
 
-/** Taps, and waits until so much has happened. Answers how many sentences have been said by then. */
+/**
+ * Taps, and waits until so much has happened: it goes no further before the engine is let go. Answers how many sentences have been
+ * said by then.
+ */
 export async function scanUntil(stage: Stage, { phone, engine, tap, isRecognising, isReading }: TextPage) {
   const { length } = phone.log;
   const hasLogged = (text: string) => phone.log.slice(length).some((line) => line.includes(text));
-  engine.loading = stage === "loading" ? long : 0;
-  engine.readings = stage === "looking" ? [long] : stage === "comparing" ? [100, long] : [];
+  const { promise: held, resolve } = Promise.withResolvers<void>();
+  engine.letGo = resolve;
+  engine.loading = stage === "loading" ? held : undefined;
+  engine.readings = stage === "looking" ? [held] : stage === "comparing" ? [undefined, held] : [];
   tap();
   if (stage === "loading") await until(() => hasLogged("进入扫描状态"));
   if (stage === "looking") await until(isRecognising);
   if (stage === "comparing") await until(() => hasLogged("进入检测状态") && isRecognising());
   if (stage === "speaking") await until(isReading);
-  engine.loading = 0;
+  engine.loading = undefined;
   return phone.spoken.length;
 }
 
 /** Whatever the phone is doing then, it says that it has stopped, rests, and reads at the next tap. */
 export async function expectEnd(page: TextPage, stage: Stage, leave: () => void) {
-  const { isAtRest, spoken } = page;
+  const { isAtRest, spoken, engine } = page;
   const before = await scanUntil(stage, page);
   leave();
   await until(() => spoken().slice(before).includes("已停止识别"));
+  engine.letGo();
   await until(isAtRest);
   await wait(500);
   expect([spoken().slice(before), isAtRest()]).toEqual([["已停止识别"], true]);

@@ -23,6 +23,7 @@ import {
   type PipelineFrameResult,
   type PipelineServices,
 } from "../traffic-light-pipeline.ts";
+import { comfortUtterance, comfortWhileWaiting } from "../../../speech/output/comfort-words.ts";
 import { signalUtterance } from "../trust-controller.ts";
 import { SteadyView } from "./steady-view.ts";
 import type { TrafficLightDetEvent, TrafficLightDetState } from "./traffic-light-det-state.ts";
@@ -42,8 +43,11 @@ type Surroundings = {
 
 const pageName = "traffic_light_det_screen";
 const gateOf = (threshold: number) => ({ isOn: threshold > 0, threshold });
-/** Nobody is kept on the page for longer, in milliseconds. What has come by then over a slow network isn't lost. */
-const loadLimit = 15_000;
+/**
+ * Milliseconds in which the finder is to be loaded. Who only comes by is kept on the page for the first time, and hears nothing of
+ * a finder that is late; who has tapped waits as long as a slow phone or network may need. What comes later isn't lost.
+ */
+const loadLimits = { passing: 15_000, awaited: 60_000 };
 
 const log = (line: string | (() => string)) =>
   print(() => `TrafficLightDetBloc: ${typeof line === "string" ? line : line()}`);
@@ -152,8 +156,8 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
 
   private async show(work: Work<TrafficLightDetState>) {
     this.isAwaited = false;
-    if (this.waitsForTap || !(await this.load(work)) || !this.isAwaited) return;
-    await this.start(work);
+    if (!this.waitsForTap) await this.load(work, "passing");
+    if (this.isAwaited && this.state.kind === "ready") await this.start(work);
   }
 
   private hide() {
@@ -184,19 +188,24 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   }
 
   /** Whether the finder is there. If not, the user has been told. */
-  private async load(work: Work<TrafficLightDetState>) {
-    const { finder } = this.services;
+  private async load(work: Work<TrafficLightDetState>, by: keyof typeof loadLimits) {
+    const { finder, speech } = this.services;
     if (finder.isLoaded) return true;
     this.change({ kind: "loading" });
     log("加载检测模型...");
     const start = performance.now();
+    const comfort = (word: string) => speech.enqueuePlayItem(comfortUtterance(word), () => {});
+    const endComfort = comfortWhileWaiting(comfort, () => this.isAwaited);
     try {
-      await work.wait(withTimeLimit(finder.load(), loadLimit, "The traffic light finder"));
+      await work.wait(withTimeLimit(finder.load(), loadLimits[by], "The traffic light finder"));
     } catch (error) {
       if (work.isOver) throw error;
       this.waitsForTap = true;
-      this.fail("模型加载失败", error);
+      if (by === "passing" && error instanceof TimeLimitError) this.change({ kind: "ready" });
+      else this.fail("模型加载失败", error);
       return false;
+    } finally {
+      endComfort();
     }
     log(() => `模型加载完成，耗时 ${Math.round(performance.now() - start)}ms`);
     this.change({ kind: "ready" });
@@ -205,8 +214,9 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
 
   private async start(work: Work<TrafficLightDetState>) {
     const { camera, finder } = this.services;
+    this.isAwaited = true;
     if (!finder.isLoaded) askToWait(this.surroundings.announcer);
-    if (!(await this.load(work)) || !camera.isCameraReady) return;
+    if (!(await this.load(work, "awaited")) || !camera.isCameraReady) return;
     this.change({ kind: "starting" });
     try {
       const { exposureMode } = this.state;
