@@ -80,7 +80,6 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
   const hasJustRefused = useSyncExternalStore(bloc.subscribe, () => bloc.state.hasJustRefused);
   useArrivalAnnouncement(missing && !hasJustRefused ? translateKey("A00211", needed) : undefined);
 
-  const askForMicrophone = useMicrophonePage();
   return (
     <div className={styles["screen"]}>
       <header className={styles["bar"]}>
@@ -96,7 +95,6 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
             onRecognizedText={(text) => bloc.add({ type: "TravelVoiceTextRecognized", text })}
             onTold={setTold}
             onActionResult={finding.answer}
-            onMicPermissionMissing={askForMicrophone}
           />
         </div>
       </header>
@@ -159,16 +157,4 @@ function useTravel(services: TravelScreenServices) {
       },
     };
   });
-}
-
-/** One page at a time, however often the button is pressed. */
-function useMicrophonePage() {
-  const { pages } = useUi();
-  const isOpen = useRef(false);
-  return async () => {
-    if (isOpen.current) return;
-    isOpen.current = true;
-    await pages.open(permissionRequestRoute, { permissions: ["microphone"] });
-    isOpen.current = false;
-  };
 }
