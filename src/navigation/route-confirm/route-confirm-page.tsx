@@ -13,12 +13,13 @@ import { WholeWords } from "../../ui/pieces/whole-words.tsx";
 import { routeDetailRoute, routePreviewRoute } from "../preview/preview-route.ts";
 import type { JourneyStart } from "../setting-out/journey-start.ts";
 import { RouteConfirmBloc, type RouteConfirmNeighbours } from "./route-confirm-bloc.ts";
+import { RouteCard } from "./route-card.tsx";
 import styles from "./route-confirm-page.module.css";
 import { endpointSearchRoute, type EndpointSearch, type WayWish } from "../page-routes/route-confirm-route.ts";
 import { shownRoutes, type RouteConfirmState } from "./route-confirm-state.ts";
-import { TransitPreferences, TransitRoutes } from "./transit-routes.tsx";
+import { transitLines, TransitPreferences } from "./transit-routes.tsx";
 import { planning, useRouteNews } from "./use-route-news.ts";
-import { WalkingRoutes } from "./walking-routes.tsx";
+import { walkingLines } from "./walking-routes.tsx";
 
 type RouteConfirmPageProps = PageProps<WayWish> & {
   neighbours: RouteConfirmNeighbours;
@@ -32,6 +33,7 @@ export function RouteConfirmPage({ args, neighbours, journeys }: RouteConfirmPag
   const state = useBlocState(bloc);
   const { travelMode } = state;
   const { isLoading, error, count } = shownRoutes(state);
+  const selected = travelMode === "walking" ? state.selectedRouteIndex : state.selectedTransitIndex;
   const answer = useRef<HTMLElement>(null);
   const [isRetried, setRetried] = useState(false);
   useRouteNews(state, isLoading);
@@ -52,7 +54,6 @@ export function RouteConfirmPage({ args, neighbours, journeys }: RouteConfirmPag
     setRetried(true);
     bloc.add({ type: "retried" });
   };
-  const select = (index: number) => bloc.add({ type: "routeSelected", index });
   const isBarShown = travelMode === "walking" || isLoading || count > 0;
   return (
     <ScreenFrame
@@ -99,15 +100,28 @@ export function RouteConfirmPage({ args, neighbours, journeys }: RouteConfirmPag
             {/* The same button while it tries: the reader's focus stays on it. */}
             {(error || isRetried) && <PushButton onPress={retry}>重试</PushButton>}
           </div>
-        ) : travelMode === "walking" ? (
-          <WalkingRoutes routes={state.routes} selectedIndex={state.selectedRouteIndex} onSelect={select} />
         ) : (
-          <TransitRoutes routes={state.transitRoutes} selectedIndex={state.selectedTransitIndex} onSelect={select} />
+          <ul key={travelMode} className={styles["list"]}>
+            {cardsOf(state).map((lines, index) => (
+              <li key={index}>
+                <RouteCard
+                  lines={lines}
+                  isSelected={index === selected}
+                  onSelect={() => bloc.add({ type: "routeSelected", index })}
+                />
+              </li>
+            ))}
+          </ul>
         )}
       </section>
     </ScreenFrame>
   );
 }
+
+const cardsOf = ({ travelMode, routes, transitRoutes }: RouteConfirmState) =>
+  travelMode === "walking"
+    ? routes.map((route, i) => walkingLines(route, i + 1))
+    : transitRoutes.map((route, i) => transitLines(route, i + 1));
 
 /** Once another try has brought routes, its button has gone: the reader goes on with the first of them. */
 function useAnswerFocus(section: React.RefObject<HTMLElement | null>, rest: string | undefined) {

@@ -1,5 +1,5 @@
 import type { RouteInfo } from "../../positioning/map-sdk/route-info.ts";
-import { RouteCard, type CardLine } from "./route-card.tsx";
+import type { CardLine } from "./route-card.tsx";
 import styles from "./route-confirm-page.module.css";
 import { walkingFeatureTexts, walkingMeasures } from "../routes/route-texts.ts";
 
@@ -22,15 +22,3 @@ export function walkingLines(route: RouteInfo, number: number): readonly CardLin
     },
   ];
 }
-
-type WalkingRoutesProps = { routes: readonly RouteInfo[]; selectedIndex: number; onSelect: (index: number) => void };
-
-export const WalkingRoutes = ({ routes, selectedIndex, onSelect }: WalkingRoutesProps) => (
-  <ul className={styles["list"]}>
-    {routes.map((route, i) => (
-      <li key={route.routeIndex}>
-        <RouteCard lines={walkingLines(route, i + 1)} isSelected={i === selectedIndex} onSelect={() => onSelect(i)} />
-      </li>
-    ))}
-  </ul>
-);
