@@ -9,7 +9,7 @@ import { journeyTypeOf, type VoiceIntent } from "../intent/voice-intent.ts";
 import { findPlace } from "../places/find-place.ts";
 import type { NavigationApiService } from "../places/navigation-api-service.ts";
 import type { Whereabouts } from "../places/whereabouts.ts";
-import { leadToPlace } from "../page-routes/lead-to-place.ts";
+import { routeConfirmRoute } from "../page-routes/route-confirm-route.ts";
 import { SubPoiPickerHelper } from "./sub-poi-picker-helper.tsx";
 
 export type SpokenWayNeighbours = {
@@ -64,7 +64,8 @@ export class SpokenWay {
     if (!isWanted()) return this.whenBack(again);
     if (!chosen) return;
     const journeyType = journeyTypeOf(params) === "transit" ? "transit" : "walking";
-    await leadToPlace(this.ui.pages, { place: chosen, currentLocation, origin, journeyType, announceOnLoad: true });
+    const wish = { place: chosen, currentLocation, origin, journeyType, announceOnLoad: true } as const;
+    await this.ui.pages.open(routeConfirmRoute, wish);
   }
 
   /** Whoever has left the app meanwhile is led from where they are when they come back. */

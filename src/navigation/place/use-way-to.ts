@@ -3,7 +3,7 @@ import type { SubPoi } from "../../positioning/map-sdk/poi-result.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import type { NavigationApiService } from "../places/navigation-api-service.ts";
 import type { Whereabouts } from "../places/whereabouts.ts";
-import { leadToPlace } from "../page-routes/lead-to-place.ts";
+import { routeConfirmRoute } from "../page-routes/route-confirm-route.ts";
 import type { ShownPlace } from "./place-route.ts";
 import { SubPoiPickerHelper } from "./sub-poi-picker-helper.tsx";
 
@@ -18,6 +18,6 @@ export function useWayTo({ api, whereabouts }: WayToNeighbours) {
   const [picker] = useState(() => new SubPoiPickerHelper(pages, api, whereabouts));
   return async ({ place, currentLocation }: ShownPlace, known?: readonly SubPoi[]) => {
     const chosen = await picker.pick({ place, currentLocation }, known);
-    if (chosen) await leadToPlace(pages, { place: chosen, currentLocation });
+    if (chosen) await pages.open(routeConfirmRoute, { place: chosen, currentLocation });
   };
 }

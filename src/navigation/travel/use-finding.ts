@@ -4,7 +4,7 @@ import { useShown } from "../../ui/behaviours/use-shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import type { NavigationTtsHelper } from "../cues/navigation-tts-helper.ts";
 import type { IntentExecutionResult, VoiceIntent } from "../intent/voice-intent.ts";
-import { leadToPlace } from "../page-routes/lead-to-place.ts";
+import { routeConfirmRoute } from "../page-routes/route-confirm-route.ts";
 import { SpokenWay, type SpokenWayNeighbours } from "../place/spoken-way.ts";
 import { searchRoute } from "../page-routes/search-route.ts";
 import type { TravelBloc } from "./travel-bloc.ts";
@@ -36,7 +36,7 @@ export function useFinding(places: SpokenWayNeighbours, bloc: TravelBloc, voice:
   };
   return {
     search,
-    lead: (place: PoiResult) => void leadToPlace(pages, { place, currentLocation: bloc.state.location }),
+    lead: (place: PoiResult) => void pages.open(routeConfirmRoute, { place, currentLocation: bloc.state.location }),
     answer: ({ action, params }: IntentExecutionResult) => {
       if (action === "executeSearch") search(params["keyword"]);
       else if (action === "navigateToPoiDetail") leadByName(params);
