@@ -24,11 +24,7 @@ type JourneyPageProps = TabPageProps & { journey: Journey; services: JourneyPage
 
 /** A journey under way. It goes on while another page or tab is open, and ends with this page. */
 export function JourneyPage({ tab, journey, services, onEnded }: JourneyPageProps) {
-  const { bloc, engine } = useBloc(() => {
-    const created = services.createEngine();
-    const holder = new JourneyBloc(created, journey, services, tab.shown);
-    return { bloc: holder, engine: created, open: () => holder.open(), close: () => holder.close() };
-  });
+  const bloc = useBloc(() => new JourneyBloc(services.createEngine(), journey, services, tab.shown));
   const status = useJourney(bloc, (state) => state.status);
   const index = useJourney(bloc, segmentIndexOf);
   const title = useRef<HTMLHeadingElement>(null);
@@ -50,11 +46,11 @@ export function JourneyPage({ tab, journey, services, onEnded }: JourneyPageProp
       {status === "loading" && <Preparing bloc={bloc} />}
       {status === "active" &&
         (isChanging ? (
-          <TransferView bloc={bloc} engine={engine} routes={services.routes} />
+          <TransferView bloc={bloc} routes={services.routes} />
         ) : isRide(segment) ? (
-          <RidingView key={`riding_${index}`} bloc={bloc} engine={engine} segment={segment} routes={services.routes} />
+          <RidingView key={`riding_${index}`} bloc={bloc} segment={segment} routes={services.routes} />
         ) : (
-          <WalkingSegmentView key={`walking_${index}`} bloc={bloc} engine={engine} services={services} />
+          <WalkingSegmentView key={`walking_${index}`} bloc={bloc} services={services} />
         ))}
     </div>
   );

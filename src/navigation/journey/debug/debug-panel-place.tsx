@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { developerPart } from "../../../ui/modules/developer-part.tsx";
 import { PushButton } from "../../../ui/controls/push-button.tsx";
-import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
 import type { JourneyBloc } from "../journey-bloc.ts";
 
 const LatePanel = developerPart(() =>
@@ -9,14 +8,14 @@ const LatePanel = developerPart(() =>
 );
 
 /** Closed, it is a button and nothing more. */
-export function DebugPanelPlace(props: { engine: NavigationEngine; bloc: JourneyBloc }) {
+export function DebugPanelPlace({ bloc }: { bloc: JourneyBloc }) {
   const [isOpen, setOpen] = useState(false);
   return (
     <>
       <PushButton aria-expanded={isOpen} onPress={() => setOpen(!isOpen)}>
         {isOpen ? "关闭调试面板" : "调试面板"}
       </PushButton>
-      {isOpen && <LatePanel {...props} />}
+      {isOpen && <LatePanel engine={bloc.engine} bloc={bloc} />}
     </>
   );
 }

@@ -2,7 +2,6 @@ import { useState } from "react";
 import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { PushButton } from "../../../ui/controls/push-button.tsx";
-import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
 import type { Ride } from "../../preview/ride/ride-lines.ts";
 import { lineText } from "../../routes/transit-line.ts";
 import { EndButton } from "../end-button.tsx";
@@ -21,10 +20,10 @@ import { StopList } from "./stop-list.tsx";
 import { TakenLine } from "./taken-line.tsx";
 import { useTold } from "./use-told.ts";
 
-type RidingViewProps = { bloc: JourneyBloc; engine: NavigationEngine; segment: Ride; routes: AppRouteService };
+type RidingViewProps = { bloc: JourneyBloc; segment: Ride; routes: AppRouteService };
 
 /** One ride of a journey. */
-export function RidingView({ bloc, engine, segment, routes }: RidingViewProps) {
+export function RidingView({ bloc, segment, routes }: RidingViewProps) {
   const { transit: ride } = segment;
   const index = useJourney(bloc, segmentIndexOf);
   const [waitsAt] = useState(ride.departureStop);
@@ -45,7 +44,7 @@ export function RidingView({ bloc, engine, segment, routes }: RidingViewProps) {
         </div>
         <div className={styles["next"]}>
           <ExploreButton routes={routes} />
-          <NextStepButton bloc={bloc} onPress={() => engine.completeTransitSegment(index)} />
+          <NextStepButton bloc={bloc} onPress={() => bloc.engine.completeTransitSegment(index)} />
         </div>
       </div>
     </div>

@@ -3,7 +3,6 @@ import type { AppRouteService } from "../../../core/routes/app-route-service.ts"
 import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibility-focus.ts";
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { PushButton } from "../../../ui/controls/push-button.tsx";
-import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
 import type { JourneyBloc } from "../journey-bloc.ts";
 import { segmentIndexOf } from "../journey-state.ts";
 import { LeaveButton } from "../leave-button.tsx";
@@ -16,10 +15,8 @@ import { directionText } from "./ride-texts.ts";
 import styles from "./riding-view.module.css";
 import { useTold } from "./use-told.ts";
 
-type TransferViewProps = { bloc: JourneyBloc; engine: NavigationEngine; routes: AppRouteService };
-
 /** Inside a station, from one line to the next: there is no way to lead along. */
-export function TransferView({ bloc, engine, routes }: TransferViewProps) {
+export function TransferView({ bloc, routes }: { bloc: JourneyBloc; routes: AppRouteService }) {
   const index = useJourney(bloc, segmentIndexOf);
   const metres = useJourney(bloc, ({ transferDistance }) => transferDistance);
   const segments = useJourney(bloc, ({ journey }) => journey.path.segments);
@@ -37,7 +34,7 @@ export function TransferView({ bloc, engine, routes }: TransferViewProps) {
   const isSettled = useSettled();
   const goOn = () => {
     bloc.add({ type: "TransferPromptDismissed" });
-    engine.confirmTransfer(index);
+    bloc.engine.confirmTransfer(index);
   };
   return (
     <div className={styles["ride"]}>

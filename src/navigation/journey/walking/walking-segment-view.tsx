@@ -8,7 +8,6 @@ import type { CompassService } from "../../../positioning/compass-service.ts";
 import type { LocationProvider } from "../../../positioning/location-provider.ts";
 import { MapButton, OwnPlaceButton } from "../../../ui/map/map-button.tsx";
 import { useUi } from "../../../ui/pages/page-context.ts";
-import type { NavigationEngine } from "../../guidance/engine/navigation-engine.ts";
 import type { PlacesAlongTheWay } from "../../places/along-the-way/places-along-the-way.ts";
 import type { NavigationDataService } from "../../places/navigation-data-service.ts";
 import { ToolTile } from "../../tiles/tool-tile.tsx";
@@ -39,10 +38,9 @@ export type WalkingServices = WalkAnswersServices & {
   readonly shortcuts: ShortcutRegistry;
 };
 
-type WalkingSegmentViewProps = { bloc: JourneyBloc; engine: NavigationEngine; services: WalkingServices };
-
 /** One walk of a journey. */
-export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentViewProps) {
+export function WalkingSegmentView({ bloc, services }: { bloc: JourneyBloc; services: WalkingServices }) {
+  const { engine } = bloc;
   const { platform } = useUi();
   const arrived = useJourney(bloc, (state) => state.arrived);
   const hasNoRoute = useJourney(bloc, (state) => state.hasNoRoute);
@@ -88,7 +86,7 @@ export function WalkingSegmentView({ bloc, engine, services }: WalkingSegmentVie
           />
         </div>
       </div>
-      {hasDebugPanel && <DebugPanelPlace bloc={bloc} engine={engine} />}
+      {hasDebugPanel && <DebugPanelPlace bloc={bloc} />}
       {arrived ? (
         <ArrivedBar
           bloc={bloc}
