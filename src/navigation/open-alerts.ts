@@ -5,13 +5,12 @@ import { PreferenceStore } from "../core/storage/preference-store.ts";
 import { UserData } from "../core/user/user-data.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
-import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import type { FeatureSurroundings } from "../ui/modules/feature-module.ts";
 import { FavoriteProximityService } from "./alerts/favorite-proximity-service.ts";
 import { ProximityAlertService } from "./alerts/proximity-alert-service.ts";
-import { NavigationTtsHelper } from "./cues/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./cues/navigation-vibration-helper.ts";
+import { createNavigationVoice } from "./open-guidance.ts";
 import { PlacesAlongTheWay } from "./places/along-the-way/places-along-the-way.ts";
 import { PoiBroadcastService } from "./places/along-the-way/poi-broadcast-service.ts";
 
@@ -19,7 +18,7 @@ import { PoiBroadcastService } from "./places/along-the-way/poi-broadcast-servic
 export function openAlerts({ registry, get, platform }: FeatureSurroundings) {
   const provider = get(LocationProvider);
   const cues = {
-    createVoice: () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer()),
+    createVoice: () => createNavigationVoice(get),
     createVibration: () => new NavigationVibrationHelper(get(VibrateService)),
   };
   registry.registerLazySingleton(FavoriteProximityService, () => new FavoriteProximityService({ provider, ...cues }));

@@ -7,15 +7,22 @@ import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { CompassService } from "../positioning/compass-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
+import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
+import { AddressHere } from "./intent/address-here.ts";
 import { PoiBroadcastService } from "./places/along-the-way/poi-broadcast-service.ts";
 import { JourneyMode } from "./guidance/engine/journey-mode.ts";
 import { NavigationEngineImpl } from "./guidance/engine/navigation-engine-impl.ts";
 import { NavigationTtsHelper } from "./cues/navigation-tts-helper.ts";
 import { TransitPlanner } from "./guidance/ride/transit-planner.ts";
 
+/** Whoever tells something on the way has a voice of their own, and releases it. */
+export const createNavigationVoice = (get: GetService) =>
+  new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer());
+
 /** What all journeys share. */
 export function registerGuidance(registry: ServiceRegistry) {
   registry.registerLazySingleton(SteadyTimers, () => new SteadyTimers());
+  registry.registerLazySingleton(AddressHere, (get) => new AddressHere(get(LocationProvider), get(DevicePermissions)));
   registry.registerLazySingleton(
     PoiBroadcastService,
     (get) =>
@@ -23,7 +30,7 @@ export function registerGuidance(registry: ServiceRegistry) {
         amap: get(AmapNativeService),
         provider: get(LocationProvider),
         config: get(ConfigManager),
-        createVoice: () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer()),
+        createVoice: () => createNavigationVoice(get),
         repeat: get(SteadyTimers).repeat,
       }),
   );

@@ -6,7 +6,6 @@ import { UserData } from "../core/user/user-data.ts";
 import type { GetService } from "../core/service-registry.ts";
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
-import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
 import { featurePage, type FeaturePage, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
@@ -15,8 +14,8 @@ import { ProximityAlertService } from "./alerts/proximity-alert-service.ts";
 import { FavoritePlacesScreen } from "./favorites/favorite-places-screen.tsx";
 import { favoritesRoute } from "./favorites/favorites-route.ts";
 import { JourneyHost } from "./setting-out/journey-host.ts";
-import { NavigationTtsHelper } from "./cues/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "./cues/navigation-vibration-helper.ts";
+import { createNavigationVoice } from "./open-guidance.ts";
 import { PlaceMapScreen } from "./place/place-map-screen.tsx";
 import { PlacePage } from "./place/place-page.tsx";
 import { placeMapRoute, placeRoute } from "./place/place-route.ts";
@@ -58,7 +57,7 @@ export function openPlaces(
   get(UserData).join("收藏和搜索历史", { cleanUserData: (userId) => data.clearUserData(userId) });
   const maps = new NativeMapOperations(platform.channels);
   const whereabouts = new Whereabouts(get(LocationProvider), map);
-  const createVoice = () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer());
+  const createVoice = () => createNavigationVoice(get);
   const spoken = {
     ...{ map, api, whereabouts, createVoice },
     createVoiceInteraction: () => createVoiceInteraction(get),

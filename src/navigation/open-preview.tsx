@@ -2,14 +2,12 @@ import { AccessibilityServiceHelper } from "../core/screen-reader/accessibility-
 import { AmapNativeService } from "../positioning/amap-native-service.ts";
 import { CompassService } from "../positioning/compass-service.ts";
 import { LocationProvider } from "../positioning/location-provider.ts";
-import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { NativeMapOperations } from "../ui/map/native-map-operations.ts";
-import { DevicePermissions } from "../ui/permissions/device-permissions.ts";
 import { featurePage, type FeaturePage, type FeatureSurroundings } from "../ui/modules/feature-module.ts";
-import { NavigationTtsHelper } from "./cues/navigation-tts-helper.ts";
 import { AddressHere } from "./intent/address-here.ts";
 import { JourneyOverviewPage } from "./journey/overview/journey-overview-page.tsx";
 import { journeyOverviewRoute } from "./journey/overview/journey-overview-route.ts";
+import { createNavigationVoice } from "./open-guidance.ts";
 import { JourneyStart } from "./setting-out/journey-start.ts";
 import { TransitSegmentMapScreen } from "./preview/map/transit-segment-map-screen.tsx";
 import { lineStopsRoute, routeDetailRoute, routePreviewRoute, segmentMapRoute } from "./preview/preview-route.ts";
@@ -26,8 +24,8 @@ export function previewPages({ get, platform }: FeatureSurroundings): readonly F
     maps: new NativeMapOperations(platform.channels),
     amap: get(AmapNativeService),
     provider: get(LocationProvider),
-    here: new AddressHere(get(LocationProvider), get(DevicePermissions)),
-    createVoice: () => new NavigationTtsHelper(get(DeviceSpeechSynthesizerManager).createSynthesizer()),
+    here: get(AddressHere),
+    createVoice: () => createNavigationVoice(get),
     screenReader: platform.screenReader,
   };
   const underWay = { ...services, provider: get(LocationProvider), compass: get(CompassService) };
