@@ -27,7 +27,7 @@ export function SubPlaceSheet({ args, close }: PageProps<SubPlaceChoice, SubPoi>
           请选择你要去的具体地点
         </Heading>
         <p className={styles["place"]}>{main.name}</p>
-        <ul className={styles["list"]}>
+        <ul>
           {subPois.map((part) => (
             <li key={`${part.id} ${part.name}`}>
               <FocusHighlightRow

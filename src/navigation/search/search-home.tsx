@@ -89,7 +89,7 @@ export function KeptPlaces({ state, userCity, position, onChoose, onLead, onClea
         )}
       </div>
       {isOnFavorites && places.length === 0 && <p className={styles["sentence"]}>暂无收藏地点</p>}
-      <ul className={styles["list"]}>
+      <ul>
         {places.map(({ key, place }) => {
           const distance = position && Math.trunc(distanceTo(position, place.location));
           const known = distance === undefined ? place : { ...place, distance };

@@ -21,7 +21,7 @@ export function SearchResults({ state, userCity, onChoose, onLead, onMore }: Sea
   const { results, recent, hasMore, isLoadingMore } = state;
   return (
     <>
-      <ul className={styles["list"]}>
+      <ul>
         {results.map((place) => (
           <li key={placeKeyOf(place)}>
             <PlaceRow

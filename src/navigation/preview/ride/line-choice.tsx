@@ -59,7 +59,7 @@ function LineSheet({ args: { names, selectedLine }, close }: PageProps<LineQuest
         <Heading slot="title" ref={title} tabIndex={-1} className={styles["title"]!}>
           选择公交线路
         </Heading>
-        <ul className={styles["lines"]}>
+        <ul>
           {names.map((name, i) => (
             <li key={`${name} ${i}`}>
               <Button className={styles["line"]!} aria-current={i === selectedLine} onPress={() => close(i)}>

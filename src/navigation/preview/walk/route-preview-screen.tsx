@@ -47,7 +47,7 @@ export function RoutePreviewScreen({ args: { route, journey }, services }: Route
         />
       </div>
       <Row {...row(summaryItem)} label={summaryOf(route)} mark={<Icon name="walk" />} />
-      <ul className={styles["rows"]}>
+      <ul>
         <li>
           <Row {...row(startItem)} label={setOut} mark={<b className={styles["start"]}>起</b>} />
         </li>
