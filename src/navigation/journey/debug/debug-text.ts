@@ -7,10 +7,8 @@ export type DebugSection = { readonly heading?: string; readonly lines: readonly
 export const currentMark = "▶ ";
 
 /** Local time, as 15:08:09.042. */
-export function formatDebugTime(time: Date) {
-  const clock = [time.getHours(), time.getMinutes(), time.getSeconds()].map((part) => String(part).padStart(2, "0"));
-  return `${clock.join(":")}.${String(time.getMilliseconds()).padStart(3, "0")}`;
-}
+export const formatDebugTime = (time: Date) =>
+  `${time.toTimeString().slice(0, 8)}.${String(time.getMilliseconds()).padStart(3, "0")}`;
 
 export const quoted = (text: string | undefined) => `"${text ?? ""}"`;
 export const orUnknown = (value: unknown) => (value === undefined ? "?" : printed(value));

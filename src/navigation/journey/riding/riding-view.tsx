@@ -51,7 +51,8 @@ export function RidingView({ bloc, segment, routes }: RidingViewProps) {
   );
 }
 
-function NextStepButton({ bloc, onPress }: { bloc: JourneyBloc; onPress: () => void }) {
+/** Leads on from the present leg. */
+export function NextStepButton({ bloc, onPress }: { bloc: JourneyBloc; onPress: () => void }) {
   const journey = useJourney(bloc, (state) => state.journey);
   useJourney(bloc, (state) => state.selectedBusLines);
   const [hasArrived, setArrived] = useState(false);

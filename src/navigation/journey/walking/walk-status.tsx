@@ -32,20 +32,16 @@ function RestOfWay({ bloc }: { bloc: JourneyBloc }) {
   const state = useCalmJourney(bloc);
   const distance = formatDistance(remainingMetres(state));
   const minutes = Math.floor(remainingSeconds(state) / 60);
-  const arrival = clockAfter(remainingSeconds(state));
+  const arrival = timeAfter(remainingSeconds(state));
+  const [hour, minute] = [arrival.getHours(), arrival.getMinutes()];
   const time = minutes >= 60 ? `${Math.floor(minutes / 60)}小时${minutes % 60}分钟` : `${minutes}分钟`;
-  const [hour, minute] = arrival.split(":").map(Number);
   return (
     <>
       <p className="visually-hidden">{`剩余${distance}，${time}，${hour}点${minute}分到达`}</p>
       <p aria-hidden className={styles["distance"]}>{`剩余${distance}  ${time}`}</p>
-      <p aria-hidden>{`${arrival}到达`}</p>
+      <p aria-hidden>{`${arrival.toTimeString().slice(0, 5)}到达`}</p>
     </>
   );
 }
 
-/** The time of day, as 15:08. */
-function clockAfter(seconds: number) {
-  const time = new Date(Date.now() + seconds * 1000);
-  return [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":");
-}
+const timeAfter = (seconds: number) => new Date(Date.now() + seconds * 1000);
