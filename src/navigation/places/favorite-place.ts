@@ -2,52 +2,33 @@ import * as z from "zod/mini";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { validateNameText } from "../../ui/dialogs/validate-name-text.ts";
 import { isSamePlace, mapIdOf, type PlaceIdentity } from "./same-place.ts";
-import { localTime, localTimeText, optionalText } from "./stored-fields.ts";
+import { localTime, optionalText } from "./stored-fields.ts";
 
 export const longestFavoriteName = 30;
 
-/** A place that the user keeps. */
-export type FavoritePlace = {
-  /** The time when it was made, in milliseconds; in older files also in seconds. */
-  readonly id: string;
-  /** The user's own name for it. */
-  readonly name: string;
-  readonly poiName?: string | undefined;
-  readonly address: string;
-  readonly latitude: number;
-  readonly longitude: number;
-  readonly createdAt: Date;
-  /** The map's id. A spot that was kept because the user stood there has none. */
-  readonly poiId?: string | undefined;
-  readonly tel?: string | undefined;
-};
-
 const stored = z.object({
+  /** The time when it was made, in milliseconds; in older files also in seconds. */
   id: z.string(),
+  /** The user's own name for it. */
   name: z.string(),
   poiName: optionalText,
   address: z.string(),
   latitude: z.number(),
   longitude: z.number(),
   createdAt: localTime,
+  /** The map's id. A spot that was kept because the user stood there has none. */
   poiId: optionalText,
   tel: optionalText,
 });
 
-/** Fails when a field is missing or of the wrong kind. */
-export const favoriteFromJson = (map: unknown): FavoritePlace => stored.parse(map);
+/** A place that the user keeps. */
+export type FavoritePlace = Readonly<z.output<typeof stored>>;
 
-export const favoriteToJson = ({ id, name, address, latitude, longitude, createdAt, ...more }: FavoritePlace) => ({
-  id,
-  name,
-  poiName: more.poiName ?? null,
-  address,
-  latitude,
-  longitude,
-  createdAt: localTimeText(createdAt),
-  poiId: more.poiId ?? null,
-  tel: more.tel ?? null,
-});
+/** Fails when a field is missing or of the wrong kind. */
+export const favoriteFromJson = (map: unknown): FavoritePlace => z.parse(stored, map);
+/** With every field, null where nothing is known. */
+export const favoriteToJson = (place: FavoritePlace) =>
+  z.encode(stored, { poiName: undefined, poiId: undefined, tel: undefined, ...place });
 
 /** What is wrong with a favourite's name, if anything. */
 export const favoriteNameFault = (name: string) => validateNameText(name, "收藏点名称", longestFavoriteName);

@@ -1,20 +1,7 @@
 import * as z from "zod/mini";
 import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { mapIdOf } from "./same-place.ts";
-import { localTime, localTimeText, optionalNumber, optionalText } from "./stored-fields.ts";
-
-/** What the user looked for: only the words, or the place that was chosen then. */
-export type SearchHistoryItem = {
-  readonly query: string;
-  readonly poiName?: string | undefined;
-  readonly address?: string | undefined;
-  readonly latitude?: number | undefined;
-  readonly longitude?: number | undefined;
-  readonly poiId?: string | undefined;
-  readonly tel?: string | undefined;
-  readonly searchedAt: Date;
-};
-export type VisitedPlace = SearchHistoryItem & Record<"latitude" | "longitude", number> & Record<"poiName", string>;
+import { localTime, optionalNumber, optionalText } from "./stored-fields.ts";
 
 const stored = z.object({
   query: z.string(),
@@ -27,19 +14,19 @@ const stored = z.object({
   searchedAt: localTime,
 });
 
-/** Fails when a field is missing or of the wrong kind. */
-export const historyItemFromJson = (map: unknown): SearchHistoryItem => stored.parse(map);
+/** What the user looked for: only the words, or the place that was chosen then. */
+export type SearchHistoryItem = Readonly<z.output<typeof stored>>;
+export type VisitedPlace = SearchHistoryItem & Record<"latitude" | "longitude", number> & Record<"poiName", string>;
 
-export const historyItemToJson = ({ query, searchedAt, ...more }: SearchHistoryItem) => ({
-  query,
-  poiName: more.poiName ?? null,
-  address: more.address ?? null,
-  latitude: more.latitude ?? null,
-  longitude: more.longitude ?? null,
-  poiId: more.poiId ?? null,
-  tel: more.tel ?? null,
-  searchedAt: localTimeText(searchedAt),
-});
+/** Fails when a field is missing or of the wrong kind. */
+export const historyItemFromJson = (map: unknown): SearchHistoryItem => z.parse(stored, map);
+/** With every field, null where nothing is known. */
+export const historyItemToJson = (item: SearchHistoryItem) =>
+  z.encode(stored, {
+    ...{ poiName: undefined, address: undefined, latitude: undefined, longitude: undefined },
+    ...{ poiId: undefined, tel: undefined },
+    ...item,
+  });
 
 export const isVisitedPlace = (item: SearchHistoryItem): item is VisitedPlace =>
   item.poiName !== undefined && item.latitude !== undefined && item.longitude !== undefined;

@@ -1,19 +1,16 @@
 import * as z from "zod/mini";
 
-/** Fields of the user's files: what is absent is written as null. */
-export const optionalText = z.pipe(
-  z.nullish(z.string()),
-  z.transform((value) => value ?? undefined),
-);
-export const optionalNumber = z.pipe(
-  z.nullish(z.number()),
-  z.transform((value) => value ?? undefined),
-);
+/** A field of the user's files: what is absent is written as null. */
+const optional = <Value>(type: z.ZodMiniType<Value, Value>) =>
+  z.codec(z.nullish(type), z.optional(type), {
+    decode: (value) => value ?? undefined,
+    encode: (value) => value ?? null,
+  });
+export const optionalText = optional(z.string());
+export const optionalNumber = optional(z.number());
 
 /** ISO 8601 in the phone's own time, without a zone. */
-export const localTime = z.pipe(
-  z.string().check(z.refine((text) => !Number.isNaN(Date.parse(text)))),
-  z.transform((text) => new Date(text)),
-);
-export const localTimeText = (time: Date) =>
-  new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, -1);
+export const localTime = z.codec(z.string().check(z.refine((text) => !Number.isNaN(Date.parse(text)))), z.date(), {
+  decode: (text) => new Date(text),
+  encode: (time) => new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, -1),
+});
