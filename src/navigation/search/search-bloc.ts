@@ -145,10 +145,7 @@ export class SearchBloc extends Bloc<SearchEvent, SearchState> {
   }
 
   private async clearHistory(work: Work<SearchState>) {
-    const { data } = this.neighbours;
-    const isCleared = await data.clearSearchHistory();
-    const history = await data.loadSearchHistory();
-    work.emit({ ...this.state, history });
+    const isCleared = await this.neighbours.data.clearSearchHistory();
     // The button that was pressed has gone, and the reader first says where it goes on.
     await work.wait(pause(focusTime));
     const text = isCleared ? "历史记录已清空" : "清空失败，请重试";

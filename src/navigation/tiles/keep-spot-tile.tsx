@@ -79,12 +79,10 @@ export function KeepSpotTile({ here, trouble, find, onMove, data, favorites }: K
     return favoriteFaults[answer];
   };
 
-  const label = isKept ? "已收藏当前位置" : "收藏当前位置";
   return (
     <ToolTile
       icon={isKept ? "star-filled" : "star"}
-      label={label}
-      spokenLabel={label}
+      label={isKept ? "已收藏当前位置" : "收藏当前位置"}
       isOn={isKept}
       onPress={() => void press().then((text) => text && tell(text))}
     />

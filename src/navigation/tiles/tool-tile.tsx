@@ -6,14 +6,14 @@ import styles from "./tool-tile.module.css";
 type ToolTileProps = {
   icon: IconName;
   label: string;
-  /** What screen readers say. */
-  spokenLabel: string;
+  /** What screen readers say, if it isn't the same. */
+  spokenLabel?: string;
   isOn?: boolean;
   onPress: () => void;
 };
 
 /** One of the tools at the bottom of the travel pages. */
-export function ToolTile({ icon, label, spokenLabel, isOn, onPress }: ToolTileProps) {
+export function ToolTile({ icon, label, spokenLabel = label, isOn, onPress }: ToolTileProps) {
   return (
     <Button className={styles["tile"]!} aria-label={spokenLabel} data-on={isOn || undefined} onPress={onPress}>
       <Icon name={icon} />

@@ -71,11 +71,6 @@ export class VoiceInteractionService implements VoiceInputListener {
     return this.currentState;
   }
 
-  /** The user has had the cue to speak. */
-  get isMicrophoneReady() {
-    return this.isInputStarted && !this.awaitsMicrophone;
-  }
-
   /** Hears each change once. */
   readonly onStateChanged = this.states.add;
 
