@@ -49,8 +49,8 @@ const log = (line: () => string) => print(() => `FloorDetectionBloc${line()}`);
 export class ElevatorRide {
   state = noRide;
   private history: Sample[] = [];
-  private slopeSeen = false;
-  private lowSlopeSince: number | undefined;
+  /** Since when the pressure has hardly changed any more; `Infinity` while it changes, nothing before. */
+  private calmSince: number | undefined;
   private motionSince = 0;
   /** Since when the car's motion isn't felt any more. */
   private idleSince: number | undefined;
@@ -94,27 +94,22 @@ export class ElevatorRide {
   private noticeStop(now: number) {
     const [first, last] = [this.history[0]!, this.history.at(-1)!];
     if (!this.state.isMoving || first === last) {
-      this.slopeSeen = false;
-      this.lowSlopeSince = undefined;
+      this.calmSince = undefined;
       return;
     }
     const span = last.time - first.time;
     const slope = span < 1 ? 0 : (last.pressure - first.pressure) / (span / 1000);
-    if (Math.abs(slope) >= slopeOfRest - hair) {
-      this.slopeSeen = true;
-      this.lowSlopeSince = undefined;
-    } else if (this.slopeSeen) this.lowSlopeSince ??= now;
-    const low = this.lowSlopeSince === undefined ? 0 : now - this.lowSlopeSince;
-    if (span < 800 || !this.slopeSeen || low < restAfter) return;
+    if (Math.abs(slope) >= slopeOfRest - hair) this.calmSince = Infinity;
+    else if (this.calmSince === Infinity) this.calmSince = now;
+    const low = now - (this.calmSince ?? Infinity);
+    if (span < 800 || low < restAfter) return;
     this.feeler.resetActiveState();
-    this.slopeSeen = false;
-    this.lowSlopeSince = undefined;
+    this.calmSince = undefined;
     log(() => `[STOP]: 气压斜率持续低于阈值 ${low}ms，强制重置加速度计 (slope=${slope.toFixed(4)}hPa/s)`);
   }
 
   private begin(pressure: number, now: number) {
-    this.slopeSeen = false;
-    this.lowSlopeSince = undefined;
+    this.calmSince = undefined;
     this.idleSince = undefined;
     this.motionSince = now;
     this.wrongWays = 0;
