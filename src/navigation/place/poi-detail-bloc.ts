@@ -150,13 +150,8 @@ export class PoiDetailBloc extends Bloc<PoiDetailEvent, PoiDetailState> {
 const withDetails = (poi: PoiResult, main: PoiResult): PoiResult => ({
   ...poi,
   id: mapIdOf(poi.id) ?? main.id,
-  ...definedOnly({
-    ...{ tel: main.tel, city: main.city, citycode: main.citycode, district: main.district },
-    ...{ openTimeToday: main.openTimeToday, openTimeWeek: main.openTimeWeek },
-  }),
+  ...{ tel: main.tel ?? poi.tel, city: main.city ?? poi.city, citycode: main.citycode ?? poi.citycode },
+  district: main.district ?? poi.district,
+  openTimeToday: main.openTimeToday ?? poi.openTimeToday,
+  openTimeWeek: main.openTimeWeek ?? poi.openTimeWeek,
 });
-
-const definedOnly = <Fields extends object>(fields: Fields) =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as {
-    [Key in keyof Fields]?: NonNullable<Fields[Key]>;
-  };

@@ -31,13 +31,11 @@ const longestHistory = 20;
 /** What came of keeping a place. `full`: there is no room; nothing is thrown away for a new one. */
 export type FavoriteAnswer = "added" | keyof typeof favoriteFaults;
 
-const failed = "收藏操作失败，请重试";
 /** What the user hears of a place that isn't kept. */
 export const favoriteFaults = {
   full: "收藏数量已达上限",
   noRoom: "手机存储空间不足，无法收藏，请清理手机",
-  badName: failed,
-  failed,
+  failed: "收藏操作失败，请重试",
 };
 
 const log = (line: () => string) => print(() => `NavigationDataService: ${line()}`);
@@ -96,7 +94,7 @@ export class NavigationDataService {
     const fault = favoriteNameFault(place.name);
     if (fault) {
       log(() => `拒绝写入非法收藏点 - ${fault}`);
-      return "badName";
+      return "failed";
     }
     return this.inTurn<FavoriteAnswer>("添加收藏地点失败", "failed", async (folder) => {
       const all = await this.favorites.load(folder);

@@ -48,7 +48,7 @@ const log = (line: () => string) => print(() => `VoiceInteractionService: ${line
 /** One spoken navigation request at a time, from the tap to the answer. Each screen with a voice button has its own. */
 export class VoiceInteractionService implements VoiceInputListener {
   private callbacks: VoiceInteractionCallbacks = {};
-  private currentState: VoiceInteractionState = "idle";
+  state: VoiceInteractionState = "idle";
   private readonly states = new Listeners<VoiceInteractionState>();
   private text = "";
   private history: readonly IntentHistoryMessage[] = [];
@@ -67,10 +67,6 @@ export class VoiceInteractionService implements VoiceInputListener {
 
   constructor(private readonly neighbours: Neighbours) {}
 
-  get state() {
-    return this.currentState;
-  }
-
   /** Hears each change once. */
   readonly onStateChanged = this.states.add;
 
@@ -83,9 +79,9 @@ export class VoiceInteractionService implements VoiceInputListener {
   }
 
   private setState(state: VoiceInteractionState) {
-    if (state === this.currentState || this.isDisposed) return;
-    log(() => `状态变化 ${this.currentState} -> ${state}`);
-    this.currentState = state;
+    if (state === this.state || this.isDisposed) return;
+    log(() => `状态变化 ${this.state} -> ${state}`);
+    this.state = state;
     this.states.tell(state);
   }
 
@@ -97,7 +93,7 @@ export class VoiceInteractionService implements VoiceInputListener {
     const isInputRunning = this.isInputStarted;
     // A stop that comes while this waits is meant for the new request.
     this.isInputStarted = false;
-    if (this.currentState !== "idle") log(() => `当前状态为 ${this.currentState}，先停止`);
+    if (this.state !== "idle") log(() => `当前状态为 ${this.state}，先停止`);
     if (isInputRunning) {
       this.isTakenBack = true;
       await input.stopListening(true);

@@ -198,11 +198,7 @@ export class JourneyVoice {
 
   /** Of equals, the one that has waited longest. */
   private mostUrgent() {
-    let best: Due | undefined;
-    for (const saying of this.due) {
-      if (!best || priorityRanks[saying.priority] > priorityRanks[best.priority]) best = saying;
-    }
-    return best;
+    return this.due.toSorted((one, other) => priorityRanks[other.priority] - priorityRanks[one.priority])[0];
   }
 }
 
