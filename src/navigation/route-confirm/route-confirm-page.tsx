@@ -136,21 +136,16 @@ function useAnswerFocus(section: React.RefObject<HTMLElement | null>, rest: stri
 function Endpoints({ state, bloc }: { state: RouteConfirmState; bloc: RouteConfirmBloc }) {
   const { pages } = useUi();
   const { originPoi, destinationPoi, currentLocation } = state;
-  const choose = (label: EndpointSearch["label"]) => pages.open(endpointSearchRoute, { label, currentLocation });
-  const changeOrigin = async () => {
-    const place = await choose("起点");
-    if (place) bloc.add({ type: "originChanged", place });
-  };
-  const changeDestination = async () => {
-    const place = await choose("终点");
-    if (place) bloc.add({ type: "destinationChanged", place });
+  const change = async (label: EndpointSearch["label"], type: "originChanged" | "destinationChanged") => {
+    const place = await pages.open(endpointSearchRoute, { label, currentLocation });
+    if (place) bloc.add({ type, place });
   };
   return (
     <div className={styles["endpoints"]}>
-      <Button className={styles["endpoint"]!} onPress={() => void changeOrigin()}>
+      <Button className={styles["endpoint"]!} onPress={() => void change("起点", "originChanged")}>
         <span>起点</span> <WholeWords>{originPoi?.name ?? ownPlace}</WholeWords>
       </Button>
-      <Button className={styles["endpoint"]!} onPress={() => void changeDestination()}>
+      <Button className={styles["endpoint"]!} onPress={() => void change("终点", "destinationChanged")}>
         <span>终点</span> <WholeWords>{destinationPoi.name}</WholeWords>
       </Button>
       <Button

@@ -52,8 +52,7 @@ export type RouteConfirmEvent =
   /** Of the tab that is shown. */
   | { type: "routeSelected"; index: number }
   | { type: "endpointsSwapped" }
-  | { type: "originChanged"; place?: PoiResult }
-  | { type: "destinationChanged"; place: PoiResult }
+  | { type: "originChanged" | "destinationChanged"; place: PoiResult }
   | { type: "modeChosen"; mode: TravelMode }
   | { type: "preferenceChosen"; preference: TransitStrategy }
   | { type: "retried" }
