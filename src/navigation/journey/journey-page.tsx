@@ -9,12 +9,12 @@ import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import type { NavigationEngine } from "../guidance/engine/navigation-engine.ts";
 import type { Journey } from "../guidance/journey/journey.ts";
 import { JourneyBloc, type JourneyServices } from "./journey-bloc.ts";
+import { useAskToEnd } from "./journey-buttons.tsx";
 import styles from "./journey-page.module.css";
 import { isRide } from "../preview/ride/ride-lines.ts";
 import { isChangingInStation, segmentIndexOf } from "./journey-state.ts";
 import { RidingView } from "./riding/riding-view.tsx";
 import { TransferView } from "./riding/transfer-view.tsx";
-import { useAskToEnd } from "./use-ask-to-end.ts";
 import { useJourney } from "./use-journey.ts";
 import { WalkingSegmentView, type WalkingServices } from "./walking/walking-segment-view.tsx";
 

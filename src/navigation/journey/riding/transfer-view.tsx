@@ -4,12 +4,10 @@ import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibil
 import { Icon } from "../../../ui/icons/icon.tsx";
 import { PushButton } from "../../../ui/controls/push-button.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
+import { ExploreButton, LeaveButton, OverviewButton } from "../journey-buttons.tsx";
 import { segmentIndexOf } from "../journey-state.ts";
-import { LeaveButton } from "../leave-button.tsx";
-import { OverviewButton } from "../overview/overview-button.tsx";
 import { useJourney } from "../use-journey.ts";
 import { useSettled } from "../use-settled.ts";
-import { ExploreButton } from "./explore-button.tsx";
 import { lineText } from "../../routes/transit-line.ts";
 import { directionText } from "./ride-texts.ts";
 import styles from "./riding-view.module.css";

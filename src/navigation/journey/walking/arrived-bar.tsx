@@ -1,12 +1,9 @@
 import { useRef } from "react";
 import type { AppRouteService } from "../../../core/routes/app-route-service.ts";
 import { useFocusRescue } from "../../../ui/behaviours/use-focus-rescue.ts";
-import { EndButton } from "../end-button.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
+import { EndButton, ExploreButton, LeaveButton, NextStepButton } from "../journey-buttons.tsx";
 import { segmentIndexOf } from "../journey-state.ts";
-import { LeaveButton } from "../leave-button.tsx";
-import { ExploreButton } from "../riding/explore-button.tsx";
-import { NextStepButton } from "../riding/riding-view.tsx";
 import { useJourney } from "../use-journey.ts";
 import styles from "./walking-segment-view.module.css";
 

@@ -2,8 +2,8 @@ import { Button } from "react-aria-components";
 import { formatDistance } from "../../../positioning/spoken-measures.ts";
 import { PushButton } from "../../../ui/controls/push-button.tsx";
 import type { JourneyBloc } from "../journey-bloc.ts";
+import { LeaveButton } from "../journey-buttons.tsx";
 import { remainingMetres, remainingSeconds } from "../journey-state.ts";
-import { LeaveButton } from "../leave-button.tsx";
 import { useCalmJourney } from "../use-journey.ts";
 import styles from "./walking-segment-view.module.css";
 
