@@ -48,3 +48,14 @@ export const initialFloorState: FloorDetectionState = {
   floorLabels: [],
   sameFloor: false,
 };
+
+export type FloorDetectionEvent =
+  | { type: "FloorPageVisibilityChanged"; isVisible: boolean }
+  | { type: "FloorMonitoringRequested" | "FloorLocationPermissionRefreshed" }
+  | { type: "FloorBuildingAutoMatched" | "FloorBuildingSelected"; building: Building }
+  | { type: "FloorBuildingsReloaded"; id?: string | undefined }
+  | { type: "FloorOriginSelected" | "FloorTargetSelected"; label: string }
+  | { type: "FloorPressureSampled"; pressure: number }
+  | { type: "ElevatorMotionChanged"; motion: ElevatorMotion | undefined }
+  | { type: "FloorMuteToggled" | "FloorTrackingStartRequested" | "FloorTrackingStopped" }
+  | { type: "AddElevatorRequested" | "EditElevatorRequested" };
