@@ -18,7 +18,7 @@ import {
   type FavoritePlace,
 } from "../places/favorite-place.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
-import { useLoadedFavorites } from "./use-favorites.ts";
+import { useFavorites } from "./use-favorites.ts";
 import { FavoriteMenu, type FavoriteAction } from "./favorite-menu.tsx";
 import { FavoriteRow } from "./favorite-row.tsx";
 
@@ -34,7 +34,7 @@ type FavoritePlacesScreenProps = {
 /** The places that the user keeps, in their own order. */
 export function FavoritePlacesScreen({ data, provider }: FavoritePlacesScreenProps) {
   const { pages, announcer, platform } = useUi();
-  const favorites = useLoadedFavorites(data);
+  const favorites = useFavorites(data);
   const title = useRef<HTMLHeadingElement>(null);
   const list = useRef<HTMLUListElement>(null);
   const currentLocation = provider.here;

@@ -2,13 +2,8 @@ import { useEffect, useState } from "react";
 import type { FavoritePlace } from "../places/favorite-place.ts";
 import type { NavigationDataService } from "../places/navigation-data-service.ts";
 
-const none: readonly FavoritePlace[] = [];
-
-/** The user's favourites, as they are now. */
-export const useFavorites = (data: NavigationDataService) => useLoadedFavorites(data) ?? none;
-
-/** Nothing until they are known. */
-export function useLoadedFavorites(data: NavigationDataService) {
+/** The user's favourites, as they are now; nothing until they are known. */
+export function useFavorites(data: NavigationDataService) {
   const [favorites, setFavorites] = useState<readonly FavoritePlace[]>();
   useEffect(() => {
     const leave = data.onFavorites(setFavorites);

@@ -74,7 +74,7 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
   // Whatever covers this page, and however it closes.
   useShownChange((isShown) => void services.amap.setMapAccessibility(isShown));
   const finding = useFinding(services.places, bloc, voice);
-  const favorites = useFavorites(services.places.data);
+  const favorites = useFavorites(services.places.data) ?? [];
   useTabPage(tab, { handleIntent: useOutsideWishes(interaction, bloc) });
   const needed = { permission: missing, action: "导航" };
   const hasJustRefused = useSyncExternalStore(bloc.subscribe, () => bloc.state.hasJustRefused);

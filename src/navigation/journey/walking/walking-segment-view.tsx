@@ -112,7 +112,7 @@ export function WalkingSegmentView({ bloc, services }: { bloc: JourneyBloc; serv
 function WalkTools({ bloc, services }: { bloc: JourneyBloc; services: WalkingServices }) {
   const { pages } = useUi();
   const { provider, data } = services;
-  const favorites = useFavorites(data);
+  const favorites = useFavorites(data) ?? [];
   const moves = useCallback((listener: () => void) => provider.onLocation(listener), [provider]);
   return (
     <div className={styles["tools"]}>
