@@ -16,9 +16,9 @@ function steadyState(bloc: FloorDetectionBloc) {
   };
 }
 
-function looksAlike(a: FloorDetectionState, b: FloorDetectionState) {
-  const keys = new Set([...Object.keys(a), ...Object.keys(b)] as (keyof FloorDetectionState)[]);
-  keys.delete("currentPressure");
-  keys.delete("estimate");
-  return a.estimate?.label === b.estimate?.label && [...keys].every((key) => Object.is(a[key], b[key]));
+/** A newer state has every field of the older one. */
+function looksAlike(old: FloorDetectionState, next: FloorDetectionState) {
+  const keys = Object.keys(next) as (keyof FloorDetectionState)[];
+  const steady = keys.filter((key) => key !== "currentPressure" && key !== "estimate");
+  return old.estimate?.label === next.estimate?.label && steady.every((key) => Object.is(old[key], next[key]));
 }

@@ -46,11 +46,10 @@ function readStop(station: unknown): StopInfo {
  */
 export function stopsBetween(stations: readonly StopInfo[], line: TransitLineOption): readonly StopInfo[] | undefined {
   const { viaCount, stops, departureName, arrivalName } = line;
-  const names = [departureName || stops[0]?.name, arrivalName || stops.at(-1)?.name];
+  const [boarding, alighting] = [departureName || stops[0]?.name, arrivalName || stops.at(-1)?.name];
   const ways = [stations, stations.toReversed()].map(onceMoreAround);
   const isExact = (station: StopInfo, name: string) => station.name === name;
   const isSimilar = (station: StopInfo, name: string) => station.name.includes(name);
-  const [boarding, alighting] = names;
   if (!boarding || !alighting) return undefined;
   for (const isNamed of [isExact, isSimilar]) {
     for (const way of ways) {
