@@ -142,6 +142,17 @@ test("a turn that the screen reader has cut off is said again while it is to be 
   expect(spoken()).toEqual([`${now} (stopped)`, `${now} (stopped)`, `${now} (stopped)`, "沿当前道路前行40米"]);
 });
 
+test("who has found the direction when the start is cut off hears both", async () => {
+  const { engine } = await setOut();
+  engine.tell("calibrationStart", { dir: "右前方" });
+  await seconds(1);
+  engine.tell("calibrationComplete");
+  await services.speech.stopAllSpeech();
+  await seconds(20);
+  const start = "开始导航，全程800米，预计11分钟，向右前方出发，请转动手机指向正确方向";
+  expect(spoken().slice(0, 3)).toEqual([`${start} (stopped)`, start, "方向正确"]);
+});
+
 test("what can't be heard out before a place leaves the word to the place itself", async () => {
   const { engine } = await setOut();
   const crossing = (dist: number) => ({

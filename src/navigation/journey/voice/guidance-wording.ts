@@ -68,7 +68,10 @@ export function wordingOf(command: GuidanceCommand, place: PlaceOnJourney): Word
       return as("heading", "nav_heading", "normal", headingDeviationText(command.dev));
     case "calibrationComplete":
     case "headingCorrect":
-      return as("heading", "nav_heading", "critical", "方向正确");
+      // Whoever was told to turn the phone waits for it, also when the voice was cut off.
+      return as("heading", "nav_heading", "critical", "方向正确", {
+        isLasting: command.type === "calibrationComplete",
+      });
     case "offRoute": {
       const text = `您已偏离路线${command.hasNoWay ? `，${noRoute}` : ""}`;
       return as("route", "nav_reroute", "high", text, { isLasting: true });
