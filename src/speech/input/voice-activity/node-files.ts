@@ -15,51 +15,23 @@ function fail(code: string, subject: unknown): never {
   throw Object.assign(new Error(`${code}: ${String(subject)}`), { code });
 }
 
-const normal = (path: string) =>
-  `/${path
-    .split("/")
-    .filter((name) => name !== "" && name !== ".")
-    .join("/")}`;
+/** As much as the library looks at. */
+const describe = ({ ino, data }: Entry) => ({
+  ino,
+  mode: 0o100644,
+  size: data.length,
+  atime: time,
+  mtime: time,
+  ctime: time,
+});
 
-function describe(entry: Entry | "folder") {
-  const isFolder = entry === "folder";
-  const size = isFolder ? 0 : entry.data.length;
-  return {
-    dev: 1,
-    ino: isFolder ? 0 : entry.ino,
-    mode: isFolder ? 0o40755 : 0o100644,
-    nlink: 1,
-    uid: 0,
-    gid: 0,
-    rdev: 0,
-    size,
-    blksize: 4096,
-    blocks: Math.ceil(size / 512),
-    atime: time,
-    mtime: time,
-    ctime: time,
-    isDirectory: () => isFolder,
-    isFile: () => !isFolder,
-    isSymbolicLink: () => false,
-  };
-}
-
-export function statSync(path: string) {
-  const name = normal(path);
-  const entry = files.get(name);
-  if (entry) return describe(entry);
-  const isFolder = name === "/" || [...files.keys()].some((file) => file.startsWith(`${name}/`));
-  return isFolder ? describe("folder") : fail("ENOENT", path);
-}
-
-export const lstatSync = statSync;
+export const lstatSync = (path: string) => describe(files.get(path) ?? fail("ENOENT", path));
+export const statSync = lstatSync;
 export const fstatSync = (descriptor: number) => describe(open.get(descriptor) ?? fail("EBADF", descriptor));
 
-export function openSync(path: string, flags: number) {
-  const asksToWrite = (flags & 3) !== 0;
-  if (asksToWrite) fail("EROFS", path);
+export function openSync(path: string) {
   const descriptor = Math.max(firstFreeDescriptor, ...open.keys()) + 1;
-  open.set(descriptor, files.get(normal(path)) ?? fail("ENOENT", path));
+  open.set(descriptor, files.get(path) ?? fail("ENOENT", path));
   return descriptor;
 }
 
@@ -88,33 +60,16 @@ export function writeSync(descriptor: number, buffer: ArrayBufferView, offset: n
   return length;
 }
 
-export const readFileSync = (path: string) => (files.get(normal(path)) ?? fail("ENOENT", path)).data;
-
-export default { statSync, lstatSync, fstatSync, openSync, closeSync, readSync, writeSync, readFileSync };
+export default { statSync, lstatSync, fstatSync, openSync, closeSync, readSync, writeSync };
 
 /** Puts a file where the library can open it. */
-export const writeFile = (path: string, data: Uint8Array) =>
-  void files.set(normal(path), { ino: files.size + 1, data });
-
-const fileFlags = {
-  O_RDONLY: 0,
-  O_WRONLY: 1,
-  O_RDWR: 2,
-  O_CREAT: 64,
-  O_EXCL: 128,
-  O_NOCTTY: 256,
-  O_TRUNC: 512,
-  O_APPEND: 1024,
-  O_NOFOLLOW: 131072,
-  O_SYNC: 1052672,
-};
+export const writeFile = (path: string, data: Uint8Array) => void files.set(path, { ino: files.size + 1, data });
 
 scope.process ??= {
   versions: { node: "20.0.0" },
   platform: "linux",
   argv: [],
   env: {},
-  stdin: { fd: 0 },
   cwd: () => "/",
-  binding: () => ({ fs: fileFlags }),
+  binding: () => ({ fs: {} }),
 };
