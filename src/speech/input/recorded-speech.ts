@@ -33,7 +33,7 @@ export class RecordedSpeech {
     }
   }
 
-  /** One utterance, after which the listening goes on. Never fails, and deletes the file. */
+  /** One utterance, after which the listening goes on. Never fails. */
   async recognizeVadSegment(path: string, listener: VoiceInputListener) {
     try {
       listener.onRecognitionStarted();
@@ -43,8 +43,6 @@ export class RecordedSpeech {
       listener.onRecognizedText(text);
     } catch (error) {
       print(() => `VAD ASR 识别${error instanceof AppException ? "失败" : "异常"}: ${printed(error)}`);
-    } finally {
-      await this.deleteRecordingFile(path, "删除 VAD 音频文件失败");
     }
   }
 

@@ -40,7 +40,6 @@ export class RecordingManager {
   private outputPath: string | undefined;
   private vadRecording: VadRecording | undefined;
   private isInitialized = false;
-  private needsSessionConfiguration = true;
   private isStarting = false;
   private isRecording = false;
   private isStopping = false;
@@ -58,7 +57,7 @@ export class RecordingManager {
     try {
       await this.recordings.clearLeftOvers();
       if (!this.fileRecorder) {
-        await withTimeLimit(this.configureSession(), prewarmLimit, "The audio session");
+        await withTimeLimit(this.neighbours.configureSession("mixWithOthers"), prewarmLimit, "The audio session");
         await withTimeLimit(this.openFileRecorder(), prewarmLimit, "The recorder");
       }
       print("🔥 RecordingManager 预热完成（AudioSession 已配置, 文件录音器已打开）");
@@ -84,19 +83,14 @@ export class RecordingManager {
       });
     }
     if (this.isInitialized) return;
-    if (this.needsSessionConfiguration) {
-      await this.configureSession();
+    if (!this.fileRecorder) {
+      await this.neighbours.configureSession("mixWithOthers");
       print("RecordingManager: 音频会话已配置");
+      await this.openFileRecorder();
     }
-    if (!this.fileRecorder) await this.openFileRecorder();
     this.watchAudioDevices();
     this.isInitialized = true;
     print("✅ RecordingManager 初始化完成");
-  }
-
-  private async configureSession() {
-    await this.neighbours.configureSession("mixWithOthers");
-    this.needsSessionConfiguration = false;
   }
 
   private async openFileRecorder() {
@@ -108,9 +102,8 @@ export class RecordingManager {
   private watchAudioDevices() {
     try {
       this.neighbours.events.eventsOfType("technical", ({ name }) => {
-        if (name !== "audio_devices_changed") return;
-        print("RecordingManager: 收到音频设备变化事件");
-        this.needsSessionConfiguration = true;
+        // The next start sets up the session for them, as each does.
+        if (name === "audio_devices_changed") print("RecordingManager: 收到音频设备变化事件");
       });
       print("RecordingManager: 已订阅音频设备变化事件");
     } catch (error) {
@@ -131,7 +124,6 @@ export class RecordingManager {
       this.recordings.requireFolder("录音启动失败");
       const path = (this.outputPath = this.recordings.path("recording", crypto.randomUUID()));
       await this.neighbours.configureSession("interrupt");
-      this.needsSessionConfiguration = false;
       await this.fileRecorder.start(path, onLost);
       if (this.isStopRequested) {
         print("⚠️ 启动期间收到停止请求，立即停止录音");
@@ -201,7 +193,8 @@ export class RecordingManager {
     this.isStarting = true;
     try {
       await this.initialize();
-      const [modelPath] = await Promise.all([this.neighbours.detectors.prepareVadModel(), this.configureSession()]);
+      const { detectors, configureSession } = this.neighbours;
+      const [modelPath] = await Promise.all([detectors.prepareVadModel(), configureSession("mixWithOthers")]);
       this.recordings.requireFolder("VAD 录音启动失败");
       this.vadRecording = new VadRecording({
         ...this.neighbours,
@@ -242,7 +235,6 @@ export class RecordingManager {
       await vadRecording.stopMicrophone();
       onMicrophoneOff();
       this.neighbours.coordinator.notifyRecordingEnded();
-      this.needsSessionConfiguration = true;
       print("RecordingManager: VAD 录音器已停止，提前恢复音频会话");
       if (!isWanted()) {
         await this.abandonVadRecording();
@@ -263,7 +255,6 @@ export class RecordingManager {
   private async abandonVadRecording() {
     const { vadRecording } = this;
     this.vadRecording = undefined;
-    this.needsSessionConfiguration = true;
     await vadRecording?.abandon();
     this.endRecording();
   }
