@@ -79,7 +79,7 @@ async function initialiseServices(registry: ServiceRegistry) {
   registry.resolve(DomainEventUploadService).start();
   await runInitStep("初始化系统事件管理器...", "2004106", () => registry.resolve(SystemEventManager).initialise());
   await runInitStep("初始化 TTS 引擎...", "2004107", () =>
-    registry.resolve(DeviceSpeechSynthesizerManager).initialize(false),
+    registry.resolve(DeviceSpeechSynthesizerManager).initialize(),
   );
   await runInitStep("初始化认证系统...", "2004108", async () => {
     void flags.set("errorPageSeen", false); // nobody waits for the disk before the first screen

@@ -14,9 +14,6 @@ import { followSystemEvents } from "./speech-system-events.ts";
 import { speechUtterance } from "./speech-utterance.ts";
 import { InTurn } from "../../platform/waiting/in-turn.ts";
 
-/** `fallsBack`: the phone's own engine may take the place of one that fails. */
-type SetUpOptions = { skipEngineVerification?: boolean; fallsBack?: boolean };
-
 /** Owns what the manager says itself. */
 const ownId = "TTSManager";
 const fallbackNotice = "您选择的语音引擎现在不能用，已改用手机自带的语音引擎。";
@@ -92,8 +89,8 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
     if (failure) throw failure.error;
   }
 
-  async initialize(skipEngineVerification = false) {
-    if (!this.isInitialized) await (this.initializing ?? this.setUp({ skipEngineVerification }));
+  async initialize() {
+    if (!this.isInitialized) await (this.initializing ?? this.setUp());
   }
 
   /** Somebody tries voices: a new choice holds once the engine is given back. */
@@ -111,27 +108,28 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
       await Promise.allSettled([silenced, lastCall]);
       if (this.loan === loan) this.loan = undefined;
       // Verified: it may stand on one that was only tried, and is mute.
-      await this.setUp({});
+      await this.setUp();
       print("TTSManager: TTS实例重新初始化完成");
     }).catch((error: unknown) => print(() => `TTSManager: 重新初始化失败 - ${printed(error)}`));
   }
 
-  private setUp(options: SetUpOptions) {
+  /** `fallsBack`: the phone's own engine may take the place of one that fails. */
+  private setUp(fallsBack = true) {
     this.isInitialized = false;
     delete this.engine.currentEngine;
-    const settingUp = this.applyStoredVoice(options).finally(() => delete this.initializing);
+    const settingUp = this.applyStoredVoice(fallsBack).finally(() => delete this.initializing);
     this.initializing = settingUp;
     return settingUp;
   }
 
-  private async applyStoredVoice({ skipEngineVerification = false, fallsBack = true }: SetUpOptions) {
+  private async applyStoredVoice(fallsBack: boolean) {
     print("TTSManager 开始初始化...");
     try {
       this.configureAudioSession();
       const voice = this.config.getConfigDomain("voice");
       let missedEngine: string | undefined;
       try {
-        await this.engine.apply(voice, skipEngineVerification);
+        await this.engine.apply(voice);
         this.workingVoice = voice;
       } catch (error) {
         if (!voice.engine || !fallsBack) throw error;
@@ -184,18 +182,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
           this.player.recordingEnded();
         }
       }),
-      followSystemEvents(this.bus, {
-        interruptionBegan: () => this.player.interruptionBegan(),
-        interruptionEnded: () => {
-          this.configureAudioSession();
-          this.player.interruptionEnded();
-        },
-        resumed: async () => {
-          await this.player.resumed();
-          this.configureAudioSession();
-        },
-        devicesChanged: () => this.configureAudioSession(),
-      }),
+      followSystemEvents(this.bus, this.player, () => this.configureAudioSession()),
     ];
     print("TTSManager: 已设置语音配置变更订阅");
     print("TTSManager: 已设置音频会话协调器监听");
@@ -224,7 +211,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
       const former = this.workingVoice ?? oldConfig;
       const isNewEngine = changeType === "update" && newConfig.engine !== former.engine;
       try {
-        await this.setUp({ fallsBack: !isNewEngine });
+        await this.setUp(!isNewEngine);
         const { rate, pitch, volume } = newConfig;
         print(
           () =>

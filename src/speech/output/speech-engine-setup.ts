@@ -17,15 +17,15 @@ export class SpeechEngineSetup {
     private readonly engines: InstalledEngines,
   ) {}
 
-  async apply(config: VoiceConfig, skipEngineVerification = false) {
+  async apply(config: VoiceConfig) {
     print("TTSManager: 开始应用语音配置...");
     const { locale, name, rate, pitch, volume, engine } = config;
     try {
-      if (!engine) {
+      if (engine) await this.setVerifiedEngine(engine);
+      else {
         const ownEngine = await this.findDefaultEngine();
         if (ownEngine) await this.setEngineDirectly(ownEngine);
-      } else if (skipEngineVerification) await this.setEngineDirectly(engine);
-      else await this.setVerifiedEngine(engine);
+      }
 
       await this.plugin.setLanguage(locale);
       if (name) {

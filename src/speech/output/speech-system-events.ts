@@ -1,33 +1,27 @@
 import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
 import { print } from "../../core/print.ts";
-
-type Reactions = {
-  interruptionBegan(): void;
-  interruptionEnded(): void;
-  /** The app is in the foreground again. */
-  resumed(): void | Promise<void>;
-  devicesChanged(): void;
-};
+import type { SpeechPlayer } from "./speech-player.ts";
 
 /** A headset reports several devices one after the other. */
 const devicesSettleTime = 500;
 
 /** What speech output has to know of the phone. Returns the way to stop listening. */
-export function followSystemEvents(bus: AppEventBusService, reactions: Reactions) {
+export function followSystemEvents(bus: AppEventBusService, player: SpeechPlayer, configureAudioSession: () => void) {
   let devicesTimer: ReturnType<typeof setTimeout> | undefined;
 
   const interruptionEnded = () => {
     print("TTSManager: 音频中断结束，重新配置音频会话");
-    reactions.interruptionEnded();
+    configureAudioSession();
+    player.interruptionEnded();
   };
   const endListening = bus.eventsOfType("technical", ({ name, data }) => {
-    if (name === "app_lifecycle_resumed") void reactions.resumed();
+    if (name === "app_lifecycle_resumed") void player.resumed().then(configureAudioSession);
     if (name === "audio_interruption_ended") interruptionEnded();
     if (name === "audio_interruption_began") {
       // The end of an interruption travels under the same name.
       if (data["begin"] === false) return interruptionEnded();
       print("TTSManager: 音频中断开始");
-      reactions.interruptionBegan();
+      player.interruptionBegan();
     }
     if (name === "audio_devices_changed") {
       const { devices_added: added, devices_removed: removed } = data as Record<string, unknown[] | undefined>;
@@ -35,7 +29,7 @@ export function followSystemEvents(bus: AppEventBusService, reactions: Reactions
       clearTimeout(devicesTimer);
       devicesTimer = setTimeout(() => {
         print("TTSManager: 音频设备变化（防抖后），重新配置音频会话");
-        reactions.devicesChanged();
+        configureAudioSession();
       }, devicesSettleTime);
     }
   });
