@@ -122,19 +122,16 @@ export class GlobalSpeechQueue {
   }
 
   remove(isUnwanted: (speech: QueuedSpeech) => boolean = () => true): QueuedSpeech[] {
-    const removed: QueuedSpeech[] = [];
-    const kept: QueuedSpeech[] = [];
-    for (const speech of this.speeches) (isUnwanted(speech) ? removed : kept).push(speech);
-    this.speeches = kept;
+    const removed = this.speeches.filter(isUnwanted);
+    this.speeches = this.speeches.filter((speech) => !removed.includes(speech));
     return removed;
   }
 
   /** After a silence only the newest of each channel is still true. */
   removeOldNews() {
-    const newest = new Map<string, number>();
-    for (const { channel, arrival } of this.speeches) {
-      if (channel) newest.set(channel, Math.max(arrival, newest.get(channel) ?? 0));
-    }
-    return this.remove(({ channel, arrival }) => Boolean(channel) && newest.get(channel!) !== arrival);
+    return this.remove(
+      ({ channel, arrival }) =>
+        Boolean(channel) && this.speeches.some((other) => other.channel === channel && other.arrival > arrival),
+    );
   }
 }
