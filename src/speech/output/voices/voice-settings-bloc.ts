@@ -105,6 +105,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
   private async load(work: Work<VoiceSettingsState>) {
     work.emit({ ...this.state, loading: true, errorMessage: undefined });
     const { voiceManager, config } = this.services;
+    let failure = "初始化失败";
     try {
       await work.wait(voiceManager.initialize());
       const saved = config.getConfigDomain("voice");
@@ -113,7 +114,9 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
       print(() => `已加载 ${engines.length} 个引擎，当前选中: ${savedEngine?.label ?? "无"}`);
       work.emit({ ...this.state, engines, selectedEngine: savedEngine });
       const engine = await this.firstThatWorks(new Set([savedEngine, engines[0]]), work);
+      failure = "加载语音列表失败";
       const voices = await this.loadVoices(work);
+      failure = "初始化失败";
       const voice =
         voices.find(({ locale, name }) => locale === saved.locale && name === saved.name) ??
         voices.find(({ locale }) => locale === saved.locale) ??
@@ -126,7 +129,7 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
       }
       work.emit({ ...this.state, loading: false, selectedEngine: engine, voices, selectedVoice: voice });
     } catch (error) {
-      if (!work.isOver) work.emit({ ...this.state, loading: false, errorMessage: messageOf(error, "初始化失败") });
+      if (!work.isOver) work.emit({ ...this.state, loading: false, errorMessage: messageOf(error, failure) });
     }
   }
 
@@ -148,12 +151,8 @@ export class VoiceSettingsBloc extends Bloc<VoiceSettingsEvent, VoiceSettingsSta
   }
 
   private async loadVoices(work: Work<VoiceSettingsState>) {
-    try {
-      const voices = await work.wait(this.services.voiceManager.getVoices());
-      return [...voices].sort((one, other) => (one.displayName < other.displayName ? -1 : 1));
-    } catch (error) {
-      throw new ListFailure(printed(error), { cause: error });
-    }
+    const voices = await work.wait(this.services.voiceManager.getVoices());
+    return voices.toSorted((one, other) => (one.displayName < other.displayName ? -1 : 1));
   }
 
   private async chooseEngine(engine: EngineInfo, work: Work<VoiceSettingsState>) {
@@ -253,12 +252,7 @@ function ownEngineFirst(engines: readonly EngineInfo[]) {
 const isSuperseded = (error: unknown) => error instanceof AppException && error.code === supersededCode;
 
 /** For ears: why it failed stands in the log. */
-function messageOf(error: unknown, otherwise: string) {
-  const what = error instanceof ListFailure ? error.what : otherwise;
+function messageOf(error: unknown, what: string) {
   print(() => `${what}: ${printed(error)}`);
   return `${what}，请重试`;
-}
-
-class ListFailure extends Error {
-  readonly what = "加载语音列表失败";
 }
