@@ -6,16 +6,15 @@ import type { RenderedMessage } from "./shown-message.ts";
 import { PlainMessage, SystemTextMessageRenderer, TextMessageRenderer } from "./text-message-renderers.tsx";
 
 /** By content type, those of one role alone with its name before it. */
-const renderers: Readonly<Record<string, ComponentType<RenderedMessage>>> = {
-  [contentTypes.text]: TextMessageRenderer,
-  [contentTypes.textAndImages]: ImageMessageRenderer,
-  [contentTypes.document]: DocumentMessageRenderer,
-  [`user:${contentTypes.textAndImages}`]: UserImageMessageRenderer,
-  [`system:${contentTypes.text}`]: SystemTextMessageRenderer,
-};
+const renderers = new Map<string, ComponentType<RenderedMessage>>([
+  [contentTypes.text, TextMessageRenderer],
+  [contentTypes.textAndImages, ImageMessageRenderer],
+  [contentTypes.document, DocumentMessageRenderer],
+  [`user:${contentTypes.textAndImages}`, UserImageMessageRenderer],
+  [`system:${contentTypes.text}`, SystemTextMessageRenderer],
+]);
 
 /** A message of an unknown kind shows its text. */
 export function lookupMessageRenderer({ role, contentType }: Pick<ChatMessage, "role" | "contentType">) {
-  const key = [`${role}:${contentType}`, contentType].find((name) => Object.hasOwn(renderers, name));
-  return key === undefined ? PlainMessage : renderers[key]!;
+  return renderers.get(`${role}:${contentType}`) ?? renderers.get(contentType) ?? PlainMessage;
 }

@@ -7,14 +7,6 @@ export function placeToGoOn(element: HTMLElement | null): () => HTMLElement | nu
   const row = element?.closest("li");
   const first = all.findIndex((stop) => row?.contains(stop));
   const others = [...all.slice(first), ...all.slice(0, Math.max(0, first)).reverse()];
-  const title = titleOver(list);
+  const title = list?.closest(":has(h1)")?.querySelector<HTMLElement>("h1") ?? null;
   return () => others.find((stop) => stop.isConnected) ?? title;
-}
-
-function titleOver(element: Element | null | undefined) {
-  for (let around = element?.parentElement; around; around = around.parentElement) {
-    const title = around.querySelector<HTMLElement>("h1");
-    if (title) return title;
-  }
-  return null;
 }

@@ -12,12 +12,11 @@ const smallestZoom = 1.2;
 
 /** A picture on the whole screen. Two fingers enlarge it; a tap brings it back to its size, the next one leads back. */
 export function ImagePreviewPage({ args, close }: PageProps<ImagePreviewArgs>) {
-  const [isBroken, setBroken] = useState(false);
   const picture = useRef<HTMLDivElement>(null);
   const zoom = useRef<ReactZoomPanPinchRef>(null);
   useAccessibilityFocus(picture);
   const url = args.isUrl ? args.imageUrl : undefined;
-  const hasNothing = !url && !args.imagePath;
+  const [isBroken, setBroken] = useState(!url && !args.imagePath);
   const tap = () => {
     if ((zoom.current?.state.scale ?? 1) > 1) void zoom.current?.resetTransform();
     else close();
@@ -30,12 +29,12 @@ export function ImagePreviewPage({ args, close }: PageProps<ImagePreviewArgs>) {
         className={styles["picture"]}
         // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the frame around the picture hears the fingers, too
         role="img"
-        aria-label={isBroken || hasNothing ? "图像，图片加载失败" : "图像"}
+        aria-label={isBroken ? "图像，图片加载失败" : "图像"}
         tabIndex={-1}
         onClick={tap}
         onKeyDown={({ key }) => (key === "Enter" || key === " " || key === "Escape") && tap()}
       >
-        {isBroken || hasNothing ? (
+        {isBroken ? (
           <span className={styles["broken"]}>
             <Icon name="warning" size={50} />
           </span>

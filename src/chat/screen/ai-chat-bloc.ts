@@ -157,7 +157,7 @@ export class AiChatBloc extends Bloc<AiChatEvent, AiChatState> {
       case "ChatErrorOccurred":
         return this.fail(event.error);
       case "DeleteMessage":
-        return this.services.conversations.deleteMessageById(event.message.id).then(() => event.ended(), event.ended);
+        return event.follow(this.services.conversations.deleteMessageById(event.message.id));
       case "WaitCancelled":
         return this.cancelWait();
       default:

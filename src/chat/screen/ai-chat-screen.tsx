@@ -50,13 +50,7 @@ export function AiChatScreen({ tab, services, album }: AiChatScreenProps) {
   });
   const [actions] = useState(() => {
     const remove = (message: ChatMessage) =>
-      new Promise<void>((resolve, reject) => {
-        bloc.add({
-          type: "DeleteMessage",
-          message,
-          ended: (error) => (error === undefined ? resolve() : reject(error as Error)),
-        });
-      });
+      new Promise<void>((follow) => bloc.add({ type: "DeleteMessage", message, follow }));
     const silence = () => void services.assistant.userAgent.stopAll();
     return new MessageActions({ announcer, platform, album, silence, remove });
   });

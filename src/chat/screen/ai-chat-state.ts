@@ -48,8 +48,8 @@ export type AiChatEvent =
   /** Somebody taps where they have to hold. */
   | { type: "HoldHintRequested" }
   | { type: "ChatErrorOccurred"; error: AppException }
-  /** The message leaves the list once it is deleted. Whoever has asked hears whether it is. */
-  | { type: "DeleteMessage"; message: ChatMessage; ended: (error?: unknown) => void }
+  /** The message leaves the list once it is deleted. Whoever has asked gets the promise that it is. */
+  | { type: "DeleteMessage"; message: ChatMessage; follow: (deletion: Promise<void>) => void }
   /** Nobody wants to wait any longer. */
   | { type: "WaitCancelled" };
 

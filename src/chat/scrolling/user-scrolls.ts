@@ -33,10 +33,10 @@ export function followUserScrolls(scroller: HTMLElement, { onStart, onEnd }: Use
     before = scroller.scrollTop;
   });
   listen("scrollend", () => {
-    const distance = start === undefined ? 0 : Math.abs(scroller.scrollTop - start);
-    const isByUser = start !== undefined;
+    if (start === undefined) return;
+    const distance = Math.abs(scroller.scrollTop - start);
     start = undefined;
-    if (isByUser) onEnd(distance);
+    onEnd(distance);
   });
   return () => life.abort();
 }
