@@ -5,7 +5,6 @@ export type DeliveryStatus = "preparing" | "inprogress" | "completed";
 
 /** Told how a message fares on its way to the user. */
 export interface DeliveryListener {
-  didStart?(delivery: MessageDelivery): void;
   /** It is read aloud only while this is before the user; without it anywhere. */
   readonly shown?: Shown | undefined;
   /** Its first sentence is there to be read aloud. */
@@ -37,7 +36,6 @@ export class MessageDelivery {
 
   markStarted() {
     this.status = "inprogress";
-    this.listener.didStart?.(this);
   }
 
   markReadingBegun() {
