@@ -104,7 +104,7 @@ export class SpeechPlayer {
       print(() => `TTSManager ChannelBehavior.interrupt 打断当前同 channel 播放: "${this.currentText}"`);
       void this.silence("dropped");
     } else if (playing && text !== "" && speech.cutsOff(playing)) void this.giveWay();
-    if (this.isOverdue()) this.watch();
+    this.watch(); // here, too, since a sleeping phone's timers are late
     this.playNext();
   }
 
@@ -275,11 +275,6 @@ export class SpeechPlayer {
     await this.plugin
       .resetSynthesizer()
       .catch((error: unknown) => print(() => `TTSManager 重置合成器失败: ${printed(error)}`));
-  }
-
-  /** Asked whenever something is queued, too, since a sleeping phone's timers are late. */
-  private isOverdue() {
-    return this.current !== undefined && performance.now() >= this.current.lastSign + this.current.patience;
   }
 
   /** Ends an item whose engine has fallen silent. */
