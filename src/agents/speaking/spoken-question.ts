@@ -1,7 +1,8 @@
 import type { UserAgent } from "./user-agent.ts";
-import { makeDeviceException, type AppException } from "../../core/app-exception.ts";
+import type { AppException } from "../../core/app-exception.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { recorderError } from "../../speech/input/recording/recorder-errors.ts";
 import type { VoiceInputListener, VoiceInputState } from "../../speech/input/voice-input.ts";
 
 /** Nobody asks anything in less, and what is recorded in it is no sound file. */
@@ -104,7 +105,6 @@ export class SpokenQuestion implements VoiceInputListener {
   }
 
   private fail(message: string, error: unknown) {
-    const detail = String(error);
-    this.hearing.reject(makeDeviceException(message, { code: "RECORDER_ERROR", detail, underlying: error }));
+    this.hearing.reject(recorderError(message, String(error), error));
   }
 }

@@ -1,4 +1,4 @@
-import type { AuthStates, SignInState } from "../../core/user/auth-states.ts";
+import { signedInUserId, type AuthStates } from "../../core/user/auth-states.ts";
 import { print } from "../../core/print.ts";
 import { userFolder } from "../../core/user/user-folder.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -6,8 +6,6 @@ import type { Files } from "../../platform/stores/files.ts";
 
 /** Whose photos they are: the names of their folders. */
 export type FileSubCategory = "lookout" | "card" | "ocr";
-
-const profileId = (state: SignInState | undefined) => state?.userProfile?.userId;
 
 /** Keeps photos, each user's by kind and day. */
 export class AppFileRepository {
@@ -19,9 +17,9 @@ export class AppFileRepository {
     private readonly files: Files,
     authStates: AuthStates,
   ) {
-    this.currentUserId = profileId(authStates.currentState);
+    this.currentUserId = signedInUserId(authStates.currentState);
     authStates.onAuthState((state) => {
-      const id = profileId(state);
+      const id = signedInUserId(state);
       if (id === this.currentUserId) return;
       this.currentUserId = id;
       print(() => `AppFileRepository: 用户切换 -> ${printed(id)}`);

@@ -1,8 +1,8 @@
-import { makeDeviceException } from "../../../core/app-exception.ts";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import type { Assets } from "../../../platform/phone/assets.ts";
 import type { Files } from "../../../platform/stores/files.ts";
+import { recorderError } from "../recording/recorder-errors.ts";
 import { VadDetector } from "./vad-detector.ts";
 
 const modelName = "silero_vad_v5.onnx";
@@ -28,9 +28,7 @@ export class VadDetectors {
 
   private async copyModel() {
     const folder = this.files.temporaryDirectory;
-    if (folder === "") {
-      throw makeDeviceException("VAD 模型准备失败", { code: "RECORDER_ERROR", detail: "临时目录路径为空" });
-    }
+    if (folder === "") throw recorderError("VAD 模型准备失败", "临时目录路径为空");
     const path = `${folder}/sherpa_onnx/${modelName}`;
     const model = await this.shippedModel();
     if (this.files.size(path) !== model.length) await this.files.write(path, model);
