@@ -1,12 +1,11 @@
 import type { ShownMessage } from "./shown-message.ts";
 
 const halfAnHour = 30 * 60 * 1000;
-const latestTime = 8_640_000_000_000_000;
 
 /** When a message was made: its id says so, unless it is an odd one. */
 export function messageTime(id: string) {
-  const time = /^-?\d+$/.test(id) ? Number(id) : Number.NaN;
-  return Math.abs(time) <= latestTime ? time : undefined;
+  const time = new Date(/^-?\d+$/.test(id) ? Number(id) : Number.NaN).getTime();
+  return Number.isNaN(time) ? undefined : time;
 }
 
 /** The messages with which a new stretch of the conversation begins, by their ids: the time stands above them. */
