@@ -7,7 +7,6 @@ import { journeyOf } from "../../src/navigation/guidance/engine/test-led-walk.ts
 import { NavigationEngineImpl } from "../../src/navigation/guidance/engine/navigation-engine-impl.ts";
 import { NavigationTtsHelper } from "../../src/navigation/cues/navigation-tts-helper.ts";
 import { NavigationVibrationHelper } from "../../src/navigation/cues/navigation-vibration-helper.ts";
-import { TransitPlanner } from "../../src/navigation/guidance/ride/transit-planner.ts";
 import { JourneyBloc } from "../../src/navigation/journey/journey-bloc.ts";
 import { JourneyTurns } from "../../src/navigation/journey/journey-turns.ts";
 import { WalkingGuide } from "../../src/navigation/journey/walking/walking-guide.ts";
@@ -120,7 +119,6 @@ export class HeardWalk {
     const engine = new NavigationEngineImpl({
       ...{ amap, config, events, provider, repeat },
       mode: new JourneyMode(provider, compass, poi, config, app),
-      createRidePlanner: (ride) => new TransitPlanner({ ...ride, config, repeat }),
     });
     const senses = {
       startCompassUpdates: () => amap.startCompassUpdates(),

@@ -13,7 +13,6 @@ import { PoiBroadcastService } from "./places/along-the-way/poi-broadcast-servic
 import { JourneyMode } from "./guidance/engine/journey-mode.ts";
 import { NavigationEngineImpl } from "./guidance/engine/navigation-engine-impl.ts";
 import { NavigationTtsHelper } from "./cues/navigation-tts-helper.ts";
-import { TransitPlanner } from "./guidance/ride/transit-planner.ts";
 
 /** Whoever tells something on the way has a voice of their own, and releases it. */
 export const createNavigationVoice = (get: GetService) =>
@@ -56,6 +55,4 @@ export const createNavigationEngine = (get: GetService) =>
     events: get(AppEventBusService),
     mode: get(JourneyMode),
     repeat: get(SteadyTimers).repeat,
-    createRidePlanner: (ride) =>
-      new TransitPlanner({ ...ride, config: get(ConfigManager), repeat: get(SteadyTimers).repeat }),
   });

@@ -14,7 +14,6 @@ import { LocationProvider } from "../../../positioning/location-provider.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Journey } from "../journey/journey.ts";
-import { TransitPlanner } from "../ride/transit-planner.ts";
 import { WayLine } from "../way/way-line.ts";
 import { JourneyMode } from "./journey-mode.ts";
 import { NavigationEngineImpl } from "./navigation-engine-impl.ts";
@@ -96,7 +95,6 @@ export class LedWalk {
       ...{ amap, config, events, provider: this.provider },
       mode: new JourneyMode(this.provider, { setCompassNavigationActive: () => {} }, places, config, alwaysShown),
       repeat,
-      createRidePlanner: (ride) => new TransitPlanner({ ...ride, config, repeat }),
     });
     this.engine.onCommand((command) => {
       const { second, metres, real } = this;

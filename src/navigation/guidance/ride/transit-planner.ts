@@ -4,8 +4,8 @@ import type { Repeat } from "../../../platform/workers/steady-timers.ts";
 import { distanceTo } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { LocationData } from "../../../positioning/map-sdk/location-data.ts";
+import type { NavigationVisibility } from "../commands/engine-state.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
-import type { RidePlanner, RideSurroundings } from "../engine/ride-planner.ts";
 import type { Segment } from "../journey/journey.ts";
 import { RideLine } from "./ride-line.ts";
 import { RideProgress } from "./ride-progress.ts";
@@ -34,14 +34,17 @@ const helpful = 100;
 /** In milliseconds: a bus comes some hundred metres in that time. */
 const longestSilence = 20_000;
 
-type TransitPlannerSurroundings = RideSurroundings & {
+type TransitPlannerSurroundings = {
+  readonly emit: (command: GuidanceCommand) => void;
+  /** Where a ride that is only played has got to. */
+  readonly moveTo: (place: LatLng) => void;
   readonly config: Pick<ConfigManager, "getConfigDomain">;
   /** Also behind a hidden page. */
   readonly repeat: Repeat;
 };
 
 /** Goes along on one ride: counts the stops, and tells in time where to get off. */
-export class TransitPlanner implements RidePlanner {
+export class TransitPlanner {
   /** None before the ride and after it. */
   private segment: Segment | undefined;
   private segmentIndex = 0;
@@ -78,7 +81,7 @@ export class TransitPlanner implements RidePlanner {
     this.stopPlaying?.();
   }
 
-  setVisibility() {}
+  setVisibility: (visibility: NavigationVisibility) => void = () => {};
 
   /** Nothing after the arrival: that was told, and is told again if somebody cut it off. */
   presentInstruction() {
@@ -86,6 +89,7 @@ export class TransitPlanner implements RidePlanner {
     return last && this.isTold && this.stage < stages.length ? this.commandOf(last) : undefined;
   }
 
+  /** Each position of the phone, also those that it has played itself. */
   locate({ lat, lng, accuracy, speed, timestamp }: LocationData) {
     if (this.stopPlaying || timestamp === this.timestamp) return;
     this.timestamp = timestamp;

@@ -8,7 +8,6 @@ import { directionPhrase } from "../../../positioning/spoken-measures.ts";
 import type { NavigationVisibility, WalkingStage } from "../commands/engine-state.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import { maneuverFromIconName } from "../commands/maneuver.ts";
-import type { SegmentPlanner } from "../engine/segment-planner.ts";
 import type { Segment } from "../journey/journey.ts";
 import type { Step } from "../journey/step.ts";
 import { analyzeLinks } from "../way/analyze-links.ts";
@@ -46,7 +45,7 @@ const besideStart = 30;
  * Leads along one walk. The map SDK follows the walker on the way; the planner makes of that what is to be said, and adds
  * what the SDK doesn't see: where the phone points, and whether the walker has left the way.
  */
-export class WalkingPlanner implements SegmentPlanner {
+export class WalkingPlanner {
   private stage: WalkingStage = "navigating";
   private segment: Segment | undefined;
   private segmentIndex = 0;
