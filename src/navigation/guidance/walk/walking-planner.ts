@@ -107,7 +107,7 @@ export class WalkingPlanner {
     return snapshotOf({
       ...{ progress, place, stage, toldStep, steps: this.segment?.steps ?? [], location: walker.location },
       ...{ fired: events.toldEvents, figures: reminders.figures },
-      ...{ deviation: facing.deviation, offRouteCount: newWays.count },
+      ...{ deviation: facing.deviation, offRouteCount: newWays.check.count },
     });
   }
 
@@ -128,8 +128,8 @@ export class WalkingPlanner {
   }
 
   sentenceEnded({ type }: GuidanceCommand) {
-    if (type === "headingDeviation") this.facing.sentenceEnded();
-    if (type === "offRoute") this.newWays.sentenceEnded();
+    if (type === "headingDeviation") this.facing.check.alertEnded();
+    if (type === "offRoute") this.newWays.check.heard();
     if (type === "calibrationHint") this.calibration.sentenceEnded();
   }
 
@@ -207,7 +207,7 @@ export class WalkingPlanner {
     if (!this.segment || this.stage === "arrived") return;
     this.segment = { ...this.segment, distance, duration, polyline };
     if (this.walker.line.points.length < 2) this.walker.follow(new WayLine(polyline));
-    this.newWays.found();
+    this.newWays.check.startAgain();
     this.reminders.changeWay(distance);
     const direction = () => {
       const angle = this.walker.settingOutOnFoot();
@@ -269,7 +269,7 @@ export class WalkingPlanner {
   }
 
   private follow({ deviationAngle, enableDeviationAlert, distanceInterval }: Partial<NavigationConfig>) {
-    if (deviationAngle !== undefined) this.facing.alertAngle = deviationAngle;
+    if (deviationAngle !== undefined) this.facing.check.alertAngle = deviationAngle;
     if (distanceInterval !== undefined) this.events.interval = this.reminders.interval = distanceInterval;
     if (enableDeviationAlert !== undefined) this.facing.isAlertWanted = enableDeviationAlert;
     this.allowAlerts();
@@ -278,7 +278,7 @@ export class WalkingPlanner {
   private allowAlerts() {
     const isTime = this.stage === "navigating" || this.stage === "preparing";
     // Who has left a way isn't led back to it by its direction.
-    this.facing.allowAlerts(isTime && !this.newWays.isAway);
+    this.facing.allowAlerts(isTime && !this.newWays.check.isAway);
   }
 
   /** Whoever stands on the way already needn't go back to its start. */

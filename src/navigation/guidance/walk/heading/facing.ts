@@ -27,7 +27,7 @@ export class Facing {
   private turnedAt = -Infinity;
   /** The metres to the way's end where they seemed to leave its direction. */
   private strayedAt: number | undefined;
-  private readonly check: HeadingCheck;
+  readonly check: HeadingCheck;
 
   constructor(
     emit: (command: GuidanceCommand) => void,
@@ -36,10 +36,6 @@ export class Facing {
     private readonly walker: WalkerOnWay,
   ) {
     this.check = new HeadingCheck(emit, now);
-  }
-
-  set alertAngle(degrees: number) {
-    this.check.alertAngle = degrees;
   }
 
   get isRight() {
@@ -57,10 +53,6 @@ export class Facing {
   /** `isTime`: they are on the way, or on their way to its start. */
   allowAlerts(isTime: boolean) {
     this.check.setOn(isTime && this.isAlertWanted && !this.isHidden && this.now() >= this.settledAt);
-  }
-
-  sentenceEnded() {
-    this.check.alertEnded();
   }
 
   /** False when that is no news: a compass tells ten times a second, also while nobody turns. */

@@ -17,22 +17,12 @@ type Surroundings = {
 
 /** Notices who has left the way, tells them, and has another one planned. */
 export class NewWays {
-  private readonly check: OffRouteCheck;
+  readonly check: OffRouteCheck;
   /** One is wanted as soon as the map SDK, too, knows where the walker is. */
   private isOwed = false;
 
   constructor(private readonly surroundings: Surroundings) {
     this.check = new OffRouteCheck(surroundings.now);
-  }
-
-  /** They have left the way, and haven't come back yet. */
-  get isAway() {
-    return this.check.isAway;
-  }
-
-  /** Positions in a row that lie off the way. */
-  get count() {
-    return this.check.count;
   }
 
   judge(location: LocationData) {
@@ -62,18 +52,9 @@ export class NewWays {
     this.tell();
   }
 
-  /** A new way begins where the walker is. */
-  found() {
-    this.check.startAgain();
-  }
-
-  sentenceEnded() {
-    this.check.heard();
-  }
-
   /** Also when no new way could be found. */
   readonly astray = (): GuidanceCommand | undefined => {
-    if (!this.isAway) return undefined;
+    if (!this.check.isAway) return undefined;
     return {
       type: "offRoute",
       dist: this.surroundings.walker.aside,
