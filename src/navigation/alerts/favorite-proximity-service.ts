@@ -107,12 +107,7 @@ export class FavoriteProximityService {
       isOfNow(round.here) &&
       distanceTo(pointOf(round.here), favorite) <= stillNear;
     const kind = { category: "nav_proximity", priority: "high" } as const;
-    round.voice.speakWhatHolds(
-      text,
-      () => (isStillSo() ? text : ""),
-      kind,
-      () => {},
-    );
+    round.voice.speakWhatHolds(text, () => (isStillSo() ? text : ""), kind);
     void round.vibration.shortVibrate();
   }
 }

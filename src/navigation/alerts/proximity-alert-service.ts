@@ -288,7 +288,6 @@ export class ProximityAlertService {
       text(),
       () => (!watch.isCalledOff && watch.reached === stage && isStillNear() ? text() : ""),
       { category: "nav_proximity", priority: stage === "arrived" ? "critical" : "high" },
-      () => {},
     );
   }
 
@@ -298,12 +297,7 @@ export class ProximityAlertService {
     if (!watch || !this.isMine) return;
     const text = `没有位置，暂时不能提醒您到达${watch.alert.name}`;
     const isSo = () => this.neighbours.provider.trouble && watch === this.watch;
-    this.voice.speakWhatHolds(
-      text,
-      () => (isSo() ? text : ""),
-      { category: "nav_proximity" },
-      () => {},
-    );
+    this.voice.speakWhatHolds(text, () => (isSo() ? text : ""), { category: "nav_proximity" });
   }
 
   private get wantsVibration() {

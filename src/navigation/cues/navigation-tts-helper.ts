@@ -46,9 +46,9 @@ export class NavigationTtsHelper {
     text: string,
     textNow: (isSame?: boolean) => string,
     { category = "nav_instruction", priority = "normal" }: NavigationSpeechKind,
-    onEnded: SpeechEndListener,
+    onEnded?: SpeechEndListener,
   ) {
-    if (this.isReleased) return onEnded(true, "neverBegun");
+    if (this.isReleased) return onEnded?.(true, "neverBegun");
     print(() => `NavigationTtsHelper: 播报 [TtsPriority.${priority}/${category}] - ${text}`);
     this.synthesizer.enqueuePlayItem(speechUtterance(text, { priority, channel: category, textNow }), onEnded);
   }

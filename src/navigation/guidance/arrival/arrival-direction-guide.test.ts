@@ -34,7 +34,7 @@ function setUp() {
         const end = (interrupted: boolean) => {
           speaking = undefined;
           if (interrupted) heard.push("cut off");
-          onEnded(interrupted, interrupted ? "cutOff" : "heard");
+          onEnded?.(interrupted, interrupted ? "cutOff" : "heard");
         };
         speaking = { end, timer: setTimeout(() => end(false), 4000) };
       },

@@ -47,7 +47,7 @@ function setUp(places: readonly PoiResult[], settings: Partial<NavigationConfig>
       speakWhatHolds: (_, textNow, __, ended) => {
         const text = textNow();
         if (text) heard.push(text);
-        setTimeout(() => ended(false, "heard"), 3000);
+        setTimeout(() => ended?.(false, "heard"), 3000);
       },
       stopNavigationSpeech: async () => {},
     }),
