@@ -195,15 +195,13 @@ export class LocationProvider {
     return this.lastLocation;
   }
 
-  /** Positions go on while the app is in the background. False when they can't. */
+  /** Positions go on while the app is in the background. */
   async enableBackgroundLocation() {
     try {
       await this.amap.enableBackgroundLocation();
       log("已启用后台定位");
-      return true;
     } catch (error) {
       log(() => `启用后台定位失败 - ${printed(error)}`);
-      return false;
     }
   }
 
@@ -263,12 +261,8 @@ export class LocationProvider {
 
   private emit(location: LocationData) {
     const { routeAttached: _, ...own } = location;
-    this.lastLocation = {
-      ...own,
-      mode: this.isNavigating ? "navigation" : "gps",
-      ...(this.isNavigating && this.attached && { routeAttached: this.attached }),
-      gpsValid: true,
-    };
+    const mode = this.isNavigating ? "navigation" : "gps";
+    this.lastLocation = { ...own, mode, ...(this.attached && { routeAttached: this.attached }), gpsValid: true };
     this.locations.tell(this.lastLocation);
   }
 

@@ -19,17 +19,19 @@ export type RouteAttachedLocation = {
   readonly timestamp: Date;
 };
 
-type AddressParts = {
-  readonly address?: string;
-  readonly city?: string;
-  readonly citycode?: string;
-  readonly district?: string;
-  readonly township?: string;
-  readonly neighborhood?: string;
-  readonly building?: string;
-  readonly street?: string;
-  readonly poiName?: string;
+const addressFields = {
+  address: anyText,
+  city: anyText,
+  citycode: anyText,
+  district: anyText,
+  township: anyText,
+  neighborhood: anyText,
+  building: anyText,
+  street: anyText,
+  poiName: anyText,
 };
+export type AddressParts = { readonly [Part in keyof typeof addressFields]?: string };
+export const addressParts = Object.keys(addressFields) as readonly (keyof AddressParts)[];
 
 /** Where the user is. */
 export type LocationData = AddressParts & {
@@ -71,15 +73,7 @@ const sdkLocation = z.pipe(
     speed: real,
     bearing: real,
     timestamp: whole,
-    address: anyText,
-    city: anyText,
-    citycode: anyText,
-    district: anyText,
-    township: anyText,
-    neighborhood: anyText,
-    building: anyText,
-    street: anyText,
-    poiName: anyText,
+    ...addressFields,
     roadinters: z.pipe(
       z.nullish(z.array(intersection)),
       z.transform((list) => (list && list.length > 0 ? list : undefined)),
@@ -106,12 +100,6 @@ export function copyMapSdkLocation(location: LocationData, changes: Changes): Lo
 export function effectivePoint({ lat, lng, mode, routeAttached }: LocationData): LatLng {
   const place = mode === "navigation" && routeAttached ? routeAttached : { lat, lng };
   return { latitude: place.lat, longitude: place.lng };
-}
-
-/** The place on the way when that is preferred, if there is one; else the fix's own. */
-export function pointPreferringRoute(location: LocationData, prefersRoute: boolean): LatLng | undefined {
-  const place = prefersRoute ? location.routeAttached : location;
-  return place && { latitude: place.lat, longitude: place.lng };
 }
 
 export const describeRoadIntersection = ({ distance, firstName, secondName }: RoadIntersection) =>
