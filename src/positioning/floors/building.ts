@@ -1,6 +1,7 @@
 import * as z from "zod/mini";
 import { distanceTo } from "../distance-and-bearing.ts";
 import type { LatLng } from "../map-sdk/lat-lng.ts";
+import { optionalText } from "../map-sdk/map-fields.ts";
 import { storedTime } from "./stored-time.ts";
 
 /** A lift, under the name of its house. */
@@ -36,10 +37,7 @@ const storedBuilding = z.pipe(
     createdAt: storedTime,
     lastVisitedAt: storedTime,
     calibrationCount: z._default(z.int(), 0),
-    lastTargetLabel: z.pipe(
-      z.nullish(z.string()),
-      z.transform((value) => value ?? undefined),
-    ),
+    lastTargetLabel: optionalText,
   }),
   // Off the coast of Africa: such a place was never measured.
   z.transform((building): Building => {

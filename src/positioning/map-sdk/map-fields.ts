@@ -9,6 +9,10 @@ export const whole = z.pipe(
   z.nullish(z.number()),
   z.transform((value) => Math.trunc(value ?? 0)),
 );
+export const optionalWhole = z.pipe(
+  z.nullish(z.number()),
+  z.transform((value) => (typeof value === "number" ? Math.trunc(value) : undefined)),
+);
 export const text = z.pipe(
   z.nullish(z.string()),
   z.transform((value) => value ?? ""),

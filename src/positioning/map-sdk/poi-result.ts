@@ -1,7 +1,7 @@
 import * as z from "zod/mini";
 import { printed, printedReal } from "../../core/printed-form.ts";
 import type { LatLng } from "./lat-lng.ts";
-import { optionalText, real, text } from "./map-fields.ts";
+import { optionalText, optionalWhole, real, text } from "./map-fields.ts";
 
 /** An entrance, a gate, a car park or a building that belongs to a place. */
 export type SubPoi = {
@@ -73,10 +73,7 @@ const poi = z.pipe(
     address: text,
     latitude: real,
     longitude: real,
-    distance: z.pipe(
-      z.nullish(z.number()),
-      z.transform((metres) => (metres === null || metres === undefined ? undefined : Math.trunc(metres))),
-    ),
+    distance: optionalWhole,
     tel: optionalText,
     city: optionalText,
     citycode: optionalText,
@@ -91,7 +88,6 @@ const poi = z.pipe(
   z.transform(({ latitude, longitude, ...place }): PoiResult => ({ ...place, location: { latitude, longitude } })),
 );
 
-export const subPoiFromJson = (map: unknown): SubPoi => subPoi.parse(map);
 /** Fails when a field is of the wrong kind. */
 export const poiFromJson = (map: unknown): PoiResult => poi.parse(map);
 

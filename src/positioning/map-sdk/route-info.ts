@@ -12,31 +12,7 @@ export type RouteEnds = {
   readonly destination: string;
 };
 
-const counts = [
-  "turnCount",
-  "crosswalkCount",
-  "flyoverCount",
-  "underpassCount",
-  "stairCount",
-  "escalatorCount",
-  "elevatorCount",
-] as const;
-
-/** A way on foot. */
-export type RouteInfo = RouteEnds &
-  Readonly<Record<(typeof counts)[number], number>> & {
-    /** Its place in the reply, from 0. */
-    readonly routeIndex: number;
-    readonly label?: string;
-    readonly distance: number;
-    readonly duration: number;
-    readonly trafficLightCount: number;
-    readonly steps: readonly RouteStep[];
-    readonly nativeSteps: readonly RouteStep[];
-    readonly polyline: readonly LatLng[];
-  };
-
-const route = z.object({
+const figures = {
   distance: whole,
   duration: whole,
   trafficLightCount: whole,
@@ -47,17 +23,27 @@ const route = z.object({
   stairCount: whole,
   escalatorCount: whole,
   elevatorCount: whole,
-  steps: sdkMaps,
-  polyline: points,
-});
+};
+const route = z.object({ ...figures, steps: sdkMaps, polyline: points });
+
+/** A way on foot. */
+export type RouteInfo = RouteEnds &
+  Readonly<Record<keyof typeof figures, number>> & {
+    /** Its place in the reply, from 0. */
+    readonly routeIndex: number;
+    readonly label?: string;
+    readonly steps: readonly RouteStep[];
+    readonly nativeSteps: readonly RouteStep[];
+    readonly polyline: readonly LatLng[];
+  };
 
 /** Reads a way of the map SDK. Fails when a field is of the wrong kind. */
 export function readRouteInfo(map: SdkMap, ends: RouteEnds, routeIndex = 0): RouteInfo {
-  const { steps = [], polyline, trafficLightCount, ...figures } = route.parse(map);
+  const { steps = [], polyline, trafficLightCount, ...others } = route.parse(map);
   const nativeSteps = steps.map(readRouteStep);
   return {
     ...ends,
-    ...figures,
+    ...others,
     routeIndex,
     ...(routeIndex === 0 && { label: "推荐" }),
     trafficLightCount: Math.max(0, trafficLightCount),

@@ -2,7 +2,7 @@ import * as z from "zod/mini";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { type LatLng, points } from "./lat-lng.ts";
-import { optionalText, type SdkMap, sdkMaps, whole } from "./map-fields.ts";
+import { optionalText, optionalWhole, type SdkMap, sdkMaps, whole } from "./map-fields.ts";
 
 /** One step of a way on foot. */
 export type RouteStep = {
@@ -39,10 +39,7 @@ const step = z.pipe(
     assistantAction: textForm,
     polyline: points,
     links: sdkMaps,
-    iconType: z.pipe(
-      z.nullish(z.number()),
-      z.transform((value) => (value === null || value === undefined ? undefined : Math.trunc(value))),
-    ),
+    iconType: optionalWhole,
   }),
   z.transform(({ instruction = "", orientation = "", ...rest }): RouteStep => ({ instruction, orientation, ...rest })),
 );

@@ -1,15 +1,10 @@
-import { z } from "zod";
+import * as z from "zod/mini";
 import { numberIn, type ReportValues, textIn } from "../../../platform/report-values.ts";
+import { optionalWhole } from "../../../positioning/map-sdk/map-fields.ts";
+import { guidePoints } from "../way/link.ts";
 import type { SdkProgress } from "../walk/sdk-progress.ts";
 
-const whole = z
-  .number()
-  .nullish()
-  .transform((value) => (typeof value === "number" ? Math.trunc(value) : undefined));
-const pointSchema = z
-  .object({ lat: z.number(), lng: z.number() })
-  .transform(({ lat, lng }) => ({ latitude: lat, longitude: lng }));
-const rerouteSchema = z.object({ polyline: z.array(pointSchema).nullish(), routeLength: whole, routeTime: whole });
+const rerouteSchema = z.object({ polyline: guidePoints, routeLength: optionalWhole, routeTime: optionalWhole });
 
 /** Where the map SDK sees the walker; nothing when it doesn't say how far the next step is. Fails on values of a wrong kind. */
 export function readProgress(info: ReportValues): SdkProgress | undefined {

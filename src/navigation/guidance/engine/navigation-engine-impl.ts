@@ -132,7 +132,7 @@ export class NavigationEngineImpl implements NavigationEngine {
   private onRerouteSuccess(route: Values) {
     this.take("onRerouteSuccess", (walk) => {
       const { polyline, routeLength, routeTime } = readReroute(route);
-      if (!polyline?.length) return log("onRerouteSuccess - polyline 缺失，跳过");
+      if (polyline.length === 0) return log("onRerouteSuccess - polyline 缺失，跳过");
       if (routeLength === undefined || routeTime === undefined) {
         const found = `routeLength=${printed(routeLength)}, routeTime=${printed(routeTime)}`;
         return log(`onRerouteSuccess - routeLength/routeTime 缺失 (${found})，跳过`);

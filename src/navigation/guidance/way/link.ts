@@ -1,6 +1,8 @@
-import { z } from "zod";
+import * as z from "zod/mini";
 import { printed, printedReal } from "../../../core/printed-form.ts";
+import { pointOf } from "../../../positioning/known-address.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import { optionalText, optionalWhole } from "../../../positioning/map-sdk/map-fields.ts";
 import type { StepFacility } from "../journey/step.ts";
 
 /** What happens at the end of a link, where the ground changes. */
@@ -22,24 +24,23 @@ export type Link = {
 
 export const formWays = { mainRoad: 1, insideJunction: 2, sideRoad: 7 } as const;
 
+/** Points that the map SDK's guide sends. */
+export const guidePoints = z.pipe(
+  z.nullish(z.array(z.object({ lat: z.number(), lng: z.number() }))),
+  z.transform((list): readonly LatLng[] => (list ?? []).map(pointOf)),
+);
 const linkSchema = z.object({
   length: z.number(),
-  coordinates: z.array(z.object({ lat: z.number(), lng: z.number() })).nullish(),
-  roadName: z.string().nullish(),
-  hasTrafficLight: z.boolean().nullish(),
-  formWay: z.number().nullish(),
+  coordinates: guidePoints,
+  roadName: optionalText,
+  hasTrafficLight: z.pipe(
+    z.nullish(z.boolean()),
+    z.transform((value) => value ?? false),
+  ),
+  formWay: optionalWhole,
 });
 
 /** Fails on a missing length and on values of a wrong kind. */
-export function linkFromJson(json: unknown): Link {
-  const { length, coordinates, roadName, hasTrafficLight, formWay } = linkSchema.parse(json);
-  return {
-    length,
-    coordinates: (coordinates ?? []).map(({ lat, lng }) => ({ latitude: lat, longitude: lng })),
-    roadName: roadName ?? undefined,
-    hasTrafficLight: hasTrafficLight ?? false,
-    formWay: typeof formWay === "number" ? Math.trunc(formWay) : undefined,
-  };
-}
+export const linkFromJson = (json: unknown): Link => linkSchema.parse(json);
 
 export const printLink = ({ length, roadName }: Link) => `Link(${printedReal(length)}m, road: ${printed(roadName)})`;

@@ -1,40 +1,31 @@
-import { z } from "zod";
+import * as z from "zod/mini";
+import { optionalText, optionalWhole } from "../../../positioning/map-sdk/map-fields.ts";
 import { stepActionFromText, type Step } from "../journey/step.ts";
 import { linkFromJson } from "./link.ts";
 
-const pointSchema = z
-  .object({
-    latitude: z.number().optional(),
-    longitude: z.number().optional(),
-    lat: z.number().optional(),
-    lng: z.number().optional(),
-  })
-  .transform(({ latitude, longitude, lat, lng }) => ({ latitude: latitude ?? lat, longitude: longitude ?? lng }))
-  .pipe(z.object({ latitude: z.number(), longitude: z.number() }));
+const degrees = z.optional(z.number());
+const pointSchema = z.pipe(
+  z.object({ latitude: degrees, longitude: degrees, lat: degrees, lng: degrees }),
+  z.transform(({ latitude, longitude, lat, lng }) => ({
+    latitude: z.number().parse(latitude ?? lat),
+    longitude: z.number().parse(longitude ?? lng),
+  })),
+);
 
-const whole = z
-  .number()
-  .nullish()
-  .transform((value) => (typeof value === "number" ? Math.trunc(value) : undefined));
-const text = z
-  .string()
-  .nullish()
-  .transform((value) => value ?? undefined);
-
-const stepSchema = z
-  .object({
-    links: z.array(z.unknown()).nullish(),
-    iconType: whole,
-    distance: z.number().nullish(),
-    length: z.number().nullish(),
-    duration: whole,
-    instruction: text,
-    road: text,
-    action: text,
-    assistantAction: text,
-    polyline: z.array(pointSchema).nullish(),
-  })
-  .transform(({ links, distance, length, duration = 0, instruction = "", action, polyline, ...step }): Step => ({
+const stepSchema = z.pipe(
+  z.object({
+    links: z.nullish(z.array(z.unknown())),
+    iconType: optionalWhole,
+    distance: z.nullish(z.number()),
+    length: z.nullish(z.number()),
+    duration: optionalWhole,
+    instruction: optionalText,
+    road: optionalText,
+    action: optionalText,
+    assistantAction: optionalText,
+    polyline: z.nullish(z.array(pointSchema)),
+  }),
+  z.transform(({ links, distance, length, duration = 0, instruction = "", action, polyline, ...step }): Step => ({
     ...step,
     instruction,
     distance: z.number().parse(distance ?? length),
@@ -42,7 +33,8 @@ const stepSchema = z
     points: polyline ?? [],
     action: stepActionFromText(action),
     links: (links ?? []).map(linkFromJson),
-  }));
+  })),
+);
 
 /** The way that the map SDK leads. Fails when a step can't be read. */
 export const parseSdkSteps = (steps: readonly unknown[]): Step[] => steps.map((step) => stepSchema.parse(step));
