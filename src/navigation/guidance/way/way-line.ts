@@ -1,3 +1,4 @@
+import { nearestOnLine, type Point, pointAt, Projection } from "../../../platform/map/engine/geometry.ts";
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import { turnAngle } from "./turn-direction.ts";
@@ -9,8 +10,6 @@ const wideReach = 30;
 /** So many metres show where it leads at its end. */
 const lastLeg = 20;
 
-const metresPerDegree = 111_195;
-
 /** A place where the way turns. */
 export type Corner = { readonly point: number; readonly angle: number };
 
@@ -20,8 +19,12 @@ const sharpness = ({ angle }: Corner) => Math.round(Math.abs(angle) / 5);
 export class WayLine {
   /** Metres from the start to each point. */
   readonly along: readonly number[];
+  private readonly projection: Projection;
+  private readonly flat: readonly Point[];
 
   constructor(readonly points: readonly LatLng[]) {
+    this.projection = new Projection(points[0] ?? { latitude: 0, longitude: 0 });
+    this.flat = points.map((point) => this.projection.toPoint(point));
     let metres = 0;
     this.along = points.map((point, i) => (metres += i === 0 ? 0 : distanceTo(points[i - 1]!, point)));
   }
@@ -30,25 +33,14 @@ export class WayLine {
     return this.along.at(-1) ?? 0;
   }
 
-  pointAt(metres: number) {
-    return this.pointAfter(0, metres);
+  pointAt(metres: number): LatLng {
+    return this.projection.toLatLng(pointAt(this.flat, this.along, metres));
   }
 
   /** The nearest place on the way: metres from the start, and metres beside it. */
   nearest(at: LatLng) {
-    const [first] = this.points;
-    let nearest = { along: 0, aside: first ? distanceTo(at, first) : Infinity };
-    const east = Math.cos((at.latitude * Math.PI) / 180);
-    this.points.slice(1).forEach((to, i) => {
-      const from = this.points[i]!;
-      const [x, y] = [(to.longitude - from.longitude) * east, to.latitude - from.latitude];
-      const [toX, toY] = [(at.longitude - from.longitude) * east, at.latitude - from.latitude];
-      const share = Math.min(1, Math.max(0, (toX * x + toY * y) / (x * x + y * y || 1)));
-      const aside = Math.hypot(toX - x * share, toY - y * share) * metresPerDegree;
-      const along = this.along[i]! + (this.along[i + 1]! - this.along[i]!) * share;
-      if (aside < nearest.aside) nearest = { along, aside };
-    });
-    return nearest;
+    const { along, distance } = nearestOnLine(this.projection.toPoint(at), this.flat, this.along);
+    return { along, aside: distance };
   }
 
   /** Metres from a place to the line in which the way ends, to the right of it. */
@@ -68,8 +60,8 @@ export class WayLine {
   bendAt(point: number, reach = cornerReach, reachAhead = reach) {
     const [here, metres] = [this.points[point], this.along[point]];
     if (!here || metres === undefined) return 0;
-    const before = this.pointBefore(point, metres - reach);
-    const after = this.pointAfter(point, metres + reachAhead);
+    const before = this.pointAt(metres - reach);
+    const after = this.pointAt(metres + reachAhead);
     if (distanceTo(before, here) < 1 || distanceTo(here, after) < 1) return 0;
     return normalizeAngle(bearingTo(here, after) - bearingTo(before, here));
   }
@@ -143,29 +135,5 @@ export class WayLine {
 
   private isSameBend(one: Corner, other: Corner, reach: number) {
     return this.isNear(one.point, other.point, reach) && Math.sign(one.angle) === Math.sign(other.angle);
-  }
-
-  private pointBefore(point: number, metres: number) {
-    let i = point;
-    while (i > 0 && this.along[i]! > metres) i--;
-    return this.between(i, metres);
-  }
-
-  private pointAfter(point: number, metres: number) {
-    let i = point;
-    while (i < this.points.length - 1 && this.along[i + 1]! < metres) i++;
-    return this.between(i, metres);
-  }
-
-  /** So many metres along, on the leg that begins at a point. */
-  private between(i: number, metres: number): LatLng {
-    const [from, to] = [this.points[i]!, this.points[i + 1]];
-    const length = to ? this.along[i + 1]! - this.along[i]! : 0;
-    if (!to || length === 0) return from;
-    const share = Math.min(1, Math.max(0, (metres - this.along[i]!) / length));
-    return {
-      latitude: from.latitude + (to.latitude - from.latitude) * share,
-      longitude: from.longitude + (to.longitude - from.longitude) * share,
-    };
   }
 }
