@@ -9,11 +9,7 @@ const log = (line: () => string) => print(() => `ElevatorAccelTracker: ${line()}
 
 /** Feels whether the car is moving: a long, even pull straight up or down begins a ride. */
 export class ElevatorAccelTracker {
-  private readonly verticals = new Float64Array(windowSize);
-  private readonly ratios = new Float64Array(windowSize);
-  private next = 0;
-  private count = 0;
-  private sums = { vertical: 0, square: 0, ratio: 0 };
+  private window: readonly VerticalSample[] = [];
   private windowMean = 0;
   private consecutiveWindows = 0;
   private sustained = false;
@@ -58,16 +54,16 @@ export class ElevatorAccelTracker {
   }
 
   private startOver() {
-    this.next = this.count = 0;
-    this.sums = { vertical: 0, square: 0, ratio: 0 };
+    this.window = [];
     this.windowMean = this.consecutiveWindows = this.idleCount = 0;
     this.velocity = this.moved = 0;
     this.sustained = this.isActive = false;
   }
 
-  private judge({ vertical, total, time }: VerticalSample) {
-    this.remember(vertical, total > 0.05 ? Math.abs(vertical) / total : 0);
-    if (this.count === windowSize) {
+  private judge(sample: VerticalSample) {
+    const { vertical, time } = sample;
+    this.window = [...this.window, sample].slice(-windowSize);
+    if (this.window.length === windowSize) {
       this.consecutiveWindows = this.isWindowEven() ? this.consecutiveWindows + 1 : 0;
       this.sustained = this.consecutiveWindows >= sustainedAfter;
     }
@@ -78,30 +74,14 @@ export class ElevatorAccelTracker {
     else if (this.sustained) this.begin();
   }
 
-  private remember(vertical: number, ratio: number) {
-    const { sums, next } = this;
-    if (this.count === windowSize) {
-      const old = this.verticals[next]!;
-      sums.vertical -= old;
-      sums.square -= old ** 2;
-      sums.ratio -= this.ratios[next]!;
-    } else this.count++;
-    this.verticals[next] = vertical;
-    this.ratios[next] = ratio;
-    sums.vertical += vertical;
-    sums.square += vertical ** 2;
-    sums.ratio += ratio;
-    this.next = (next + 1) % windowSize;
-  }
-
   private isWindowEven() {
-    const { sums } = this;
-    const mean = (this.windowMean = sums.vertical / windowSize);
+    const meanOf = (read: (sample: VerticalSample) => number) =>
+      this.window.reduce((sum, sample) => sum + read(sample), 0) / windowSize;
+    const mean = (this.windowMean = meanOf(({ vertical }) => vertical));
     if (Math.abs(mean) <= (this.isActive ? 0.02 : 0.1)) return false;
-    if (sums.square / windowSize - mean ** 2 >= 0.15 || sums.ratio / windowSize <= 0.6) return false;
-    let alike = 0;
-    for (const value of this.verticals) if (value >= 0 === mean >= 0) alike++;
-    return alike / windowSize > 0.8;
+    if (meanOf(({ vertical }) => vertical ** 2) - mean ** 2 >= 0.15) return false;
+    if (meanOf(({ vertical, total }) => (total > 0.05 ? Math.abs(vertical) / total : 0)) <= 0.6) return false;
+    return meanOf(({ vertical }) => (vertical >= 0 === mean >= 0 ? 1 : 0)) > 0.8;
   }
 
   private move(vertical: number, step: number) {
