@@ -1,6 +1,7 @@
 import { printedReal } from "../../core/printed-form.ts";
 import type { LatLng } from "../../positioning/map-sdk/lat-lng.ts";
 import { formatRouteDistance, formatDurationText } from "../../positioning/spoken-measures.ts";
+import type { TransitLineOption, TransitType } from "../guidance/journey/transit-info.ts";
 
 /** The planning preferences, with the number that the cloud service knows each by. */
 export const transitStrategies = {
@@ -12,7 +13,7 @@ export const transitStrategies = {
 } as const;
 export type TransitStrategy = keyof typeof transitStrategies;
 
-export type RouteTransitMode = "bus" | "subway" | "railway" | "brt" | "tram" | "ferry";
+export type RouteTransitMode = TransitType;
 export type RouteSegmentMode = "walking" | RouteTransitMode;
 
 /** A stop as the cloud service gives it: empty texts and zeros where it says nothing. */
@@ -45,22 +46,8 @@ export type WalkingSegment = {
   readonly steps: readonly WalkingStep[];
 };
 
-/** Another line that serves the same ride. */
-export type BusLineOption = {
-  readonly name: string;
-  readonly id: string;
-  readonly distance: number;
-  readonly duration: number;
-  readonly viaCount: number;
-  readonly departureName: string;
-  readonly arrivalName: string;
-  readonly startTime?: string | undefined;
-  readonly endTime?: string | undefined;
-  readonly terminalName?: string | undefined;
-  /** From departure to arrival. */
-  readonly stops: readonly StationInfo[];
-  readonly polyline: readonly LatLng[];
-};
+/** Another line that serves the same ride, with its stops from departure to arrival. */
+export type BusLineOption = Omit<TransitLineOption, "type" | "stops"> & { readonly stops: readonly StationInfo[] };
 
 /** A ride on one line, of whatever kind. */
 export type BusSegment = {
