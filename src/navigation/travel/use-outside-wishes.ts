@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import type { DomainEvent } from "../../core/events/app-event.ts";
-import type { Shown } from "../../core/shown.ts";
+import { whileShown, type Shown } from "../../core/shown.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import type { VoiceInteractionService } from "../voice-button/voice-interaction-service.ts";
 import type { TravelBloc } from "./travel-bloc.ts";
@@ -23,12 +23,7 @@ export function useOutsideWishes(interaction: VoiceInteractionService, bloc: Tra
   };
 }
 
-function whenShown({ isShown, onChange }: Shown) {
-  if (isShown) return undefined;
-  return new Promise<void>((resolve) => {
-    const leave = onChange(() => {
-      leave();
-      resolve();
-    });
-  });
+function whenShown(shown: Shown) {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  return promise.finally(whileShown(shown, resolve));
 }

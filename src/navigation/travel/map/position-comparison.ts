@@ -29,7 +29,7 @@ export class PositionComparison {
   showOn(viewId: number, shown: Shown) {
     const { config } = this.services;
     let end: (() => void) | undefined;
-    const leave = whileShown(shown, () => {
+    return whileShown(shown, () => {
       const follow = () => {
         const { developerMode, useCustomPositioning } = config.getConfigDomain("navigation");
         if (developerMode && useCustomPositioning) end ??= this.begin(viewId);
@@ -46,7 +46,6 @@ export class PositionComparison {
         stop();
       };
     });
-    return leave;
   }
 
   private begin(viewId: number) {
