@@ -69,13 +69,11 @@ export class AmapNativeService {
     try {
       this.isInitialized = (await this.invoke("initialize", { apiKey: this.apiKey }, 60_000)) === true;
       print(() => `AmapNativeService: 初始化${this.isInitialized ? "成功" : "失败"}`);
-      this.hasFailed = !this.isInitialized;
-      return this.isInitialized;
     } catch (error) {
-      this.hasFailed = true;
       print(() => `AmapNativeService: 初始化异常: ${printed(error)}`);
-      return false;
     }
+    this.hasFailed = !this.isInitialized;
+    return this.isInitialized;
   }
 
   /** Whether a screen reader finds what is inside the maps. */

@@ -1,3 +1,5 @@
+import { normalizeAngle } from "./distance-and-bearing.ts";
+
 const names = ["北", "东北", "东", "东南", "南", "西南", "西", "西北"] as const;
 /** Half of an eighth of the compass, and how much farther one turns before the word changes. */
 const [half, overlap] = [22.5, 5];
@@ -12,10 +14,7 @@ export function steadyCompassName(bearing: number, former: string | undefined) {
 }
 
 /** By how many degrees two bearings differ, the shorter way round. */
-export function turnBetween(one: number, other: number) {
-  const turn = Math.abs(one - other) % 360;
-  return turn > 180 ? 360 - turn : turn;
-}
+export const turnBetween = (one: number, other: number) => Math.abs(normalizeAngle(one - other));
 
 /** A direction as it is said and shown: 东北, or 东北45度. */
 export const directionText = (bearing: number, withDegrees: boolean) =>

@@ -5,9 +5,7 @@ type Needer = "travel" | "navigation" | "reminder";
 
 /** Who may need a sensor: the pages of travelling, the guidance, and a reminder of a place. It runs while one of them does. */
 export class SensorWish {
-  private travel = false;
-  private navigation = false;
-  private reminder = false;
+  private readonly needers = new Set<Needer>();
 
   constructor(
     private readonly owner: string,
@@ -15,7 +13,7 @@ export class SensorWish {
   ) {}
 
   get isWanted() {
-    return this.travel || this.navigation || this.reminder;
+    return this.needers.size > 0;
   }
 
   setTravelActive = (isActive: boolean) => this.set("travel", isActive);
@@ -23,13 +21,14 @@ export class SensorWish {
   setReminderActive = (isActive: boolean) => this.set("reminder", isActive);
 
   describe() {
-    return `travel=${this.travel}, nav=${this.navigation}`;
+    return `travel=${this.needers.has("travel")}, nav=${this.needers.has("navigation")}`;
   }
 
   private set(who: Needer, isActive: boolean) {
-    if (isActive === this[who]) return;
+    if (isActive === this.needers.has(who)) return;
     const wasWanted = this.isWanted;
-    this[who] = isActive;
+    if (isActive) this.needers.add(who);
+    else this.needers.delete(who);
     print(`${this.owner}: _${who}Active → ${isActive}`);
     if (this.isWanted !== wasWanted) this.changed(this.isWanted);
   }

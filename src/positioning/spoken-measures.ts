@@ -52,6 +52,3 @@ const sidesAround = ["前方", "右前方", "右侧", "右后方", "后方", "�
 /** Where a place lies, as seen by the user. An angle runs clockwise from straight ahead. */
 export const placeDirection = (angle: number) =>
   sidesAround[Math.floor(((((angle + 22.5) % 360) + 360) % 360) / 45)] ?? "前方";
-
-/** How far the phone points past the way: with the way to the right, it points too far left. */
-export const deviationWords = (angle: number) => `偏${angle > 0 ? "左" : "右"}${rounded(Math.abs(angle))}度`;

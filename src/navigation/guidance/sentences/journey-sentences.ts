@@ -1,6 +1,6 @@
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import { normalizeSpokenNumbers } from "./chinese-numbers.ts";
-import { deviationWords, formatDistance, formatGuidanceDuration } from "../../../positioning/spoken-measures.ts";
+import { formatDistance, formatGuidanceDuration, whole } from "../../../positioning/spoken-measures.ts";
 
 /** The map SDK's own sentence; at the goal with its name. */
 export function appendArrivalDetail({ soundText = "" }: Pick<GuidanceCommand, "soundText">, detail: string) {
@@ -14,9 +14,9 @@ export const navigationStartText = (direction: string | undefined, metres: numbe
   `开始导航，全程${formatDistance(metres)}，预计${formatGuidanceDuration(seconds)}${setOut(direction)}，请转动手机指向正确方向`;
 export const rerouteText = (direction: string | undefined) => `已为您重新规划路线${setOut(direction)}`;
 
-/** An angle is positive when the way lies to the right. */
-export const deviationText = (angle: number) => deviationWords(angle);
-export const headingDeviationText = (angle: number) => `方向${deviationWords(angle)}`;
+/** How far the phone points past the way: with the way to the right, where the angle is positive, it points too far left. */
+export const deviationText = (angle: number) => `偏${angle > 0 ? "左" : "右"}${whole(Math.round(Math.abs(angle)))}度`;
+export const headingDeviationText = (angle: number) => `方向${deviationText(angle)}`;
 
 export const ahead300mText = (name = "", metres = 300) => `前方${metres}米是${name}`;
 export const approachingStationText = (station = "") => `即将到达${station}`;
