@@ -27,6 +27,7 @@ const nameOf = ({ poiName, address }: LocationData) => poiName || address;
 export class LocationProvider {
   /** Perhaps of an hour ago: whoever tells, keeps or plans from a place takes `here`. */
   lastLocation: LocationData | undefined;
+  isInSimulationMode = false;
   private readonly locations = new Listeners<LocationData>();
   private readonly troubles = new Listeners<PlatformError>();
   private readonly device: ContinuousLocation;
@@ -35,7 +36,6 @@ export class LocationProvider {
   private address: KnownAddress | undefined;
   private addressTime = -Infinity;
   private isAskingAddress = false;
-  private isSimulating = false;
   private isNavigating = false;
   private attached: RouteAttachedLocation | undefined;
 
@@ -71,15 +71,11 @@ export class LocationProvider {
   get here() {
     const { lastLocation: last } = this;
     // Whoever tries the app at a desk stays where they have put themselves.
-    return last && (this.isSimulating || isFixOfNow(last) || this.stayed?.isSo) ? last : undefined;
+    return last && (this.isInSimulationMode || isFixOfNow(last) || this.stayed?.isSo) ? last : undefined;
   }
 
   get isLocating() {
     return this.wish.isWanted;
-  }
-
-  get isInSimulationMode() {
-    return this.isSimulating;
   }
 
   /** Hears each position, and once why they have stopped. A position that is told again keeps its time. */
@@ -144,22 +140,22 @@ export class LocationProvider {
   }
 
   enableSimulationMode() {
-    [this.isSimulating, this.address] = [true, undefined];
+    [this.isInSimulationMode, this.address] = [true, undefined];
     log("已启用模拟模式");
   }
 
   applySimulatedLocation(location: LocationData) {
-    if (this.isSimulating) this.take(location);
+    if (this.isInSimulationMode) this.take(location);
     else log("非模拟模式，忽略模拟位置更新");
   }
 
   async disableSimulationMode() {
-    this.isSimulating = false;
+    this.isInSimulationMode = false;
     this.stayed?.end();
     [this.lastLocation, this.address, this.addressTime] = [undefined, undefined, -Infinity];
     log("已禁用模拟模式，清除缓存位置和逆地理编码位置");
     const location = await this.inTime(this.amap.getOnceLocation(), refreshLimit, "恢复真实位置失败");
-    if (!location || this.isSimulating) return;
+    if (!location || this.isInSimulationMode) return;
     this.take(location);
     log(() => `已恢复真实 GPS 位置 (${printedReal(location.lat)}, ${printedReal(location.lng)})`);
   }
@@ -222,7 +218,7 @@ export class LocationProvider {
       return log(() => `无法读取位置 - ${printed(error)}`);
     }
     this.device.fixCame();
-    if (this.isSimulating) return;
+    if (this.isInSimulationMode) return;
     if (this.isLocating && isResting(fix) && isFixOfNow(fix)) this.stayed?.begin();
     else this.stayed?.end();
     this.take(fix);
@@ -232,7 +228,7 @@ export class LocationProvider {
     const own = addressOf(fix);
     if (own) this.address = own;
     this.emit(own ? fix : withAddress(fix, this.address));
-    if (own || !this.isSimulating || isWithinReach(this.address, pointOf(fix), sameSpot)) return;
+    if (own || !this.isInSimulationMode || isWithinReach(this.address, pointOf(fix), sameSpot)) return;
     if (this.isAskingAddress || performance.now() - this.addressTime < simulationPause) return;
     void this.findSimulatedAddress(fix);
   }

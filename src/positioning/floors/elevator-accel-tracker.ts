@@ -9,27 +9,20 @@ const log = (line: () => string) => print(() => `ElevatorAccelTracker: ${line()}
 
 /** Feels whether the car is moving: a long, even pull straight up or down begins a ride. */
 export class ElevatorAccelTracker {
+  active = false;
+  /** In hPa. */
+  displacement = 0;
   private window: readonly VerticalSample[] = [];
   private windowMean = 0;
   private consecutiveWindows = 0;
   private sustained = false;
-  private isActive = false;
   private idleCount = 0;
   /** In hPa a second. */
   private velocity = 0;
-  private moved = 0;
   private lastTime: number | undefined;
   private leave: (() => void) | undefined;
 
   constructor(private readonly motion: VerticalMotion) {}
-
-  get active() {
-    return this.isActive;
-  }
-  /** In hPa. */
-  get displacement() {
-    return this.moved;
-  }
 
   start() {
     if (this.leave) return;
@@ -44,7 +37,7 @@ export class ElevatorAccelTracker {
     this.leave();
     this.leave = undefined;
     this.lastTime = undefined;
-    log(() => `停止 (位移: ${this.moved.toFixed(3)} hPa, 打折: ${(0.9 * this.moved).toFixed(3)} hPa)`);
+    log(() => `停止 (位移: ${this.displacement.toFixed(3)} hPa, 打折: ${(0.9 * this.displacement).toFixed(3)} hPa)`);
   }
 
   /** The pressure says that the car has stopped. */
@@ -56,8 +49,8 @@ export class ElevatorAccelTracker {
   private startOver() {
     this.window = [];
     this.windowMean = this.consecutiveWindows = this.idleCount = 0;
-    this.velocity = this.moved = 0;
-    this.sustained = this.isActive = false;
+    this.velocity = this.displacement = 0;
+    this.sustained = this.active = false;
   }
 
   private judge(sample: VerticalSample) {
@@ -70,7 +63,7 @@ export class ElevatorAccelTracker {
     const step = usableStep(time, this.lastTime);
     this.lastTime = time;
     if (step === undefined) return;
-    if (this.isActive) this.move(vertical, step);
+    if (this.active) this.move(vertical, step);
     else if (this.sustained) this.begin();
   }
 
@@ -78,7 +71,7 @@ export class ElevatorAccelTracker {
     const meanOf = (read: (sample: VerticalSample) => number) =>
       this.window.reduce((sum, sample) => sum + read(sample), 0) / windowSize;
     const mean = (this.windowMean = meanOf(({ vertical }) => vertical));
-    if (Math.abs(mean) <= (this.isActive ? 0.02 : 0.1)) return false;
+    if (Math.abs(mean) <= (this.active ? 0.02 : 0.1)) return false;
     if (meanOf(({ vertical }) => vertical ** 2) - mean ** 2 >= 0.15) return false;
     if (meanOf(({ vertical, total }) => (total > 0.05 ? Math.abs(vertical) / total : 0)) <= 0.6) return false;
     return meanOf(({ vertical }) => (vertical >= 0 === mean >= 0 ? 1 : 0)) > 0.8;
@@ -87,24 +80,24 @@ export class ElevatorAccelTracker {
   private move(vertical: number, step: number) {
     if (this.sustained) this.velocity += vertical * hectopascalPerMetre * step;
     else this.velocity *= 0.99995;
-    this.moved += this.velocity * step;
+    this.displacement += this.velocity * step;
     this.idleCount = this.sustained || Math.abs(this.velocity) >= slowest ? 0 : this.idleCount + 1;
     if (this.idleCount < windowSize) return;
-    this.isActive = false;
+    this.active = false;
     this.velocity = 0;
-    log(() => `active → idle (位移: ${this.moved.toFixed(3)} hPa)`);
+    log(() => `active → idle (位移: ${this.displacement.toFixed(3)} hPa)`);
   }
 
   /** The pull is noticed one and a half seconds late: what the car has done since is made up for. */
   private begin() {
     const pull = this.windowMean * hectopascalPerMetre;
     this.velocity = 1.5 * pull;
-    this.moved = 0.5 * pull * 1.5 ** 2;
-    this.isActive = true;
+    this.displacement = 0.5 * pull * 1.5 ** 2;
+    this.active = true;
     this.idleCount = 0;
     log(
       () =>
-        `idle → active (回推速度: ${this.velocity.toFixed(4)} hPa/s, 回推位移: ${this.moved.toFixed(4)} hPa, ` +
+        `idle → active (回推速度: ${this.velocity.toFixed(4)} hPa/s, 回推位移: ${this.displacement.toFixed(4)} hPa, ` +
         `窗口均值: ${this.windowMean.toFixed(3)} m/s²)`,
     );
   }
