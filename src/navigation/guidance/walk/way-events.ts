@@ -200,12 +200,7 @@ export class WayEvents {
   private enterCurve(piece: SubLink, dist: number) {
     this.told.tell(piece, "curveEntered");
     const command = { type: "linkTurnEntered", linkTurn: piece.direction, cat: "curve", subLink: piece } as const;
-    this.tell(
-      this.renewable(
-        { ...command, dist },
-        this.whileNear(() => this.metresTo(piece) - piece.pathLen),
-      ),
-    );
+    this.tell(this.whileNear({ ...command, dist }, () => this.metresTo(piece) - piece.pathLen));
   }
 
   /** At its last bend, unless the way bends on: "straight on" would be false. */
@@ -216,12 +211,7 @@ export class WayEvents {
     const bend = piece.distFromStart + piece.pathLen - lastLeg;
     const [out, ...on] = this.way!.line.directionsBetween(bend, bend + 10);
     if (on.some((direction) => Math.abs(normalizeAngle(direction - out!)) >= 45)) return false;
-    this.tell(
-      this.renewable(
-        { type: "linkTurnEnded" },
-        this.whileNear(() => this.metresTo(piece) - lastLeg),
-      ),
-    );
+    this.tell(this.whileNear({ type: "linkTurnEnded" }, () => this.metresTo(piece) - lastLeg));
     return true;
   }
 
@@ -302,10 +292,7 @@ export class WayEvents {
       // Who turns here stands at a kerb.
       ...(type === "turnAndCross" && isTurn(boundary) && { trafficLight: tl }),
     };
-    return this.renewable(
-      command,
-      this.whileNear(() => this.metresTo(piece)),
-    );
+    return this.whileNear(command, () => this.metresTo(piece));
   }
 
   /** Nobody passes several turns while they stand: only their place has wandered, and may come back. */
@@ -362,22 +349,17 @@ export class WayEvents {
     }
     if (metres > 1 || this.told.isTold(piece, "passageEntered")) return false;
     this.told.tell(piece, "passageEntered");
-    this.tell(
-      this.renewable(
-        { type, dist: 0, subLink: piece },
-        this.whileNear(() => Math.min(0, this.metresTo(piece))),
-      ),
-    );
+    this.tell(this.whileNear({ type, dist: 0, subLink: piece }, () => Math.min(0, this.metresTo(piece))));
     return true;
   }
 
   /** "Now" holds until the walker has gone on a little from where it was said. */
-  private whileNear(metresNow: () => number) {
+  private whileNear(command: WayCommand, metresNow: () => number) {
     const least = Math.min(0, metresNow()) - justPassed;
-    return () => {
+    return this.renewable(command, () => {
       const metres = metresNow();
       return metres >= least ? metres : undefined;
-    };
+    });
   }
 
   /** `distanceNow` gives none once the command has been overtaken; a new way overtakes them all. */
