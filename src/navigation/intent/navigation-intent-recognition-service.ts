@@ -1,6 +1,7 @@
 import { makeServiceException } from "../../core/app-exception.ts";
 import type { CloudQuestions, QuestionFailure } from "../../core/cloud/cloud-questions.ts";
 import { defaultNetworkConfig } from "../../core/configuration/fixed-configs.ts";
+import { jsonMap, type JsonMap } from "../../core/configuration/safe-json-parser.ts";
 import { print } from "../../core/print.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import {
@@ -10,8 +11,6 @@ import {
   type NavigationIntentResult,
   type NavigationSpeechResult,
 } from "./navigation-intent.ts";
-
-type Fields = Readonly<Record<string, unknown>>;
 
 const speechPath = "v2/asrservice/recognize";
 const scene = "navigation";
@@ -32,7 +31,7 @@ const speechFailure: QuestionFailure = {
 };
 
 const log = (line: string) => print(`NavigationIntentRecognitionService: ${line}`);
-const keysOf = (fields: Fields) => Object.keys(fields).join(",");
+const keysOf = (fields: JsonMap) => Object.keys(fields).join(",");
 
 /** Asks the cloud service what a spoken or written navigation request means. All failures are an `AppException`. */
 export class NavigationIntentRecognitionService {
@@ -88,15 +87,12 @@ export class NavigationIntentRecognitionService {
   }
 }
 
-const asFields = (value: unknown) =>
-  typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Fields) : undefined;
-
 /** The service answers bare or with the answer in "data". */
-function payloadOf(body: unknown): Fields {
-  const fields = asFields(typeof body === "string" ? JSON.parse(body) : body);
+function payloadOf(body: unknown): JsonMap {
+  const fields = jsonMap(typeof body === "string" ? JSON.parse(body) : body);
   if (!fields) throw new TypeError("导航意图识别响应格式无效");
   if (payloadKeys.some((key) => key in fields)) return fields;
-  const data = asFields(fields["data"]);
+  const data = jsonMap(fields["data"]);
   log(`${data ? "detected wrapped response" : "using raw response body"}, top-level keys=${keysOf(fields)}`);
   return data ?? fields;
 }
