@@ -24,7 +24,7 @@ import {
   navigationConfigToJson,
   type NavigationConfig,
 } from "./navigation-config.ts";
-import { readRecord, SafeJsonParser } from "./safe-json-parser.ts";
+import { readRecord, SafeJsonParser, type JsonMap } from "./safe-json-parser.ts";
 import {
   defaultShortcutConfig,
   shortcutConfigFromJson,
@@ -50,25 +50,24 @@ export type AppConfig = ConfigDomains & { readonly version: string; readonly las
 type DomainForm<T> = {
   readonly recordName: string;
   readonly defaults: T;
-  readonly toJson: (config: T) => object;
+  /** Absent for the domains that are written as they are. */
+  readonly toJson?: (config: T) => object;
   /** Absent for the domains that always start from their defaults. */
-  readonly fromJson?: (json: unknown) => T;
+  readonly fromJson?: (map: JsonMap) => T;
 };
-
-const asItIs = <T extends object>(config: T) => config;
 
 /** Every domain in its fixed order. */
 export const configDomains: { readonly [D in ConfigDomain]: DomainForm<ConfigDomains[D]> } = {
   auth: { recordName: "AuthConfig", defaults: defaultAuthConfig, toJson: authConfigToJson },
-  voice: { recordName: "VoiceConfig", defaults: defaultVoiceConfig, toJson: asItIs, fromJson: voiceConfigFromJson },
-  network: { recordName: "NetworkConfig", defaults: defaultNetworkConfig, toJson: asItIs },
+  voice: { recordName: "VoiceConfig", defaults: defaultVoiceConfig, fromJson: voiceConfigFromJson },
+  network: { recordName: "NetworkConfig", defaults: defaultNetworkConfig },
   intentClassifier: {
     recordName: "IntentClassifierConfig",
     defaults: defaultIntentClassifierConfig,
     toJson: intentClassifierConfigToJson,
   },
   chat: { recordName: "ChatConfig", defaults: defaultChatConfig, toJson: chatConfigToJson },
-  camera: { recordName: "CameraConfig", defaults: defaultCameraConfig, toJson: asItIs, fromJson: cameraConfigFromJson },
+  camera: { recordName: "CameraConfig", defaults: defaultCameraConfig, fromJson: cameraConfigFromJson },
   navigation: {
     recordName: "NavigationConfig",
     defaults: defaultNavigationConfig,
@@ -84,7 +83,6 @@ export const configDomains: { readonly [D in ConfigDomain]: DomainForm<ConfigDom
   floorDetection: {
     recordName: "FloorDetectionConfig",
     defaults: defaultFloorDetectionConfig,
-    toJson: asItIs,
     fromJson: floorDetectionConfigFromJson,
   },
 };
@@ -100,15 +98,17 @@ export function defaultAppConfig(): AppConfig {
 }
 
 export function appConfigFromJson(json: unknown): AppConfig {
-  return readRecord("AppConfig", json, defaultAppConfig, (map) => ({
-    ...(mapDomains((form, domain) => form.fromJson?.(map[domain]) ?? form.defaults) as ConfigDomains),
+  return readRecord("AppConfig", json, defaultAppConfig(), (map) => ({
+    ...(mapDomains(({ recordName, defaults, fromJson }, domain) =>
+      fromJson ? readRecord(recordName, map[domain], defaults, fromJson) : defaults,
+    ) as ConfigDomains),
     version: SafeJsonParser.parseString(map, "version", "1.0.0"),
     lastUpdated: SafeJsonParser.parseDate(map, "lastUpdated", new Date()),
   }));
 }
 
 export function domainToJson<D extends ConfigDomain>(domain: D, config: ConfigDomains[D]) {
-  return configDomains[domain].toJson(config);
+  return configDomains[domain].toJson?.(config) ?? config;
 }
 
 export function appConfigToJson(config: AppConfig) {

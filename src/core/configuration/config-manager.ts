@@ -39,7 +39,7 @@ const domainsToldOnUserSwitch = configDomainNames.filter(
 export class ConfigManager {
   private config: AppConfig = defaultAppConfig();
   private isInitialized = false;
-  private currentUserId?: string;
+  private currentUserId: string | undefined;
   /** The store could not be read: what it holds must not be overwritten by defaults. */
   private isUnread = false;
   private readonly turns = new InTurn();
@@ -89,21 +89,14 @@ export class ConfigManager {
         if (this.isUnread) await this.load();
         if (this.isUnread) throw new Error("已保存的配置无法读取");
         const before = this.config;
-        const record = { ...before[domain], ...change };
-        this.config = { ...before, [domain]: record, lastUpdated: new Date() };
+        this.config = { ...before, [domain]: { ...before[domain], ...change }, lastUpdated: new Date() };
         try {
           await this.save();
         } catch (error) {
           this.config = before;
           throw error;
         }
-        this.tell({
-          domain,
-          oldConfig: before[domain],
-          newConfig: record,
-          timestamp: new Date(),
-          changeType: "update",
-        });
+        this.tell("update", domain, before);
         print(() => `ConfigManager: 已发送配置变更通知 - 域: ${domain}, 类型: ConfigChangeType.update`);
         print(() => `ConfigManager: 配置域 ${domain} 更新成功`);
       } catch (error) {
@@ -149,7 +142,7 @@ export class ConfigManager {
       if (userId === this.currentUserId) return;
       print(() => `ConfigManager: 用户变化，重新加载配置 - 从 ${printed(this.currentUserId)} 到 ${printed(userId)}`);
       const before = this.config;
-      this.setUser(userId);
+      this.currentUserId = userId;
       await this.load();
       this.tellUserSwitch(before);
     });
@@ -159,26 +152,19 @@ export class ConfigManager {
     if (!this.isInitialized) throw new Error("ConfigManager未初始化，请先调用initialize()");
   }
 
-  private setUser(userId: string | undefined) {
-    if (userId === undefined) delete this.currentUserId;
-    else this.currentUserId = userId;
-  }
-
   private detectUser() {
     try {
       const states = this.authStates();
       states.onAuthState((state) => this.followUser(state));
       const state = states.currentState;
       if (state?.status === "authenticated") {
-        this.setUser(state.userProfile?.userId);
+        this.currentUserId = state.userProfile?.userId;
         print(() => `ConfigManager: 检测到已登录用户 - ${printed(this.currentUserId)}`);
       } else {
-        this.setUser(undefined);
         print("ConfigManager: 未检测到登录用户，使用默认配置");
       }
     } catch (error) {
       print(() => `ConfigManager: 获取当前用户失败: ${printed(error)}`);
-      this.setUser(undefined);
     }
   }
 
@@ -228,24 +214,20 @@ export class ConfigManager {
     }
   }
 
-  private tell<D extends ConfigDomain>(event: ConfigChangeEvent<D>) {
-    this.changes.tell(event as unknown as ConfigChangeEvent);
+  private tell(changeType: ConfigChangeType, domain: ConfigDomain, before: AppConfig) {
+    const [oldConfig, newConfig] = [before[domain], this.config[domain]];
+    this.changes.tell({ domain, oldConfig, newConfig, timestamp: new Date(), changeType });
   }
 
   private tellUserSwitch(before: AppConfig) {
     print("ConfigManager: 开始发送用户切换配置变更通知...");
     for (const domain of domainsToldOnUserSwitch) {
-      if (isSameRecord(domain, before[domain], this.config[domain])) {
+      const textIn = (config: AppConfig) => JSON.stringify(domainToJson(domain, config[domain]));
+      if (textIn(before) === textIn(this.config)) {
         print(() => `ConfigManager: 域 ${domain} 配置无变化，跳过通知`);
         continue;
       }
-      this.tell({
-        domain,
-        oldConfig: before[domain],
-        newConfig: this.config[domain],
-        timestamp: new Date(),
-        changeType: "userSwitch",
-      });
+      this.tell("userSwitch", domain, before);
       print(() => `ConfigManager: 已通知域 ${domain} 配置变更（用户切换）`);
     }
     print("ConfigManager: 用户切换配置变更通知发送完成");
@@ -254,10 +236,6 @@ export class ConfigManager {
 
 function storageKey(userId: string | undefined) {
   return userId ? `app_config_${userId}` : "app_config_default";
-}
-
-function isSameRecord<D extends ConfigDomain>(domain: D, one: ConfigDomains[D], other: ConfigDomains[D]) {
-  return JSON.stringify(domainToJson(domain, one)) === JSON.stringify(domainToJson(domain, other));
 }
 
 /** The name of the record that a value has the fields of. Two have the same: then it is the one that was meant. */

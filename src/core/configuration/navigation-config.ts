@@ -1,6 +1,6 @@
 import { print } from "../print.ts";
 import { printedReal } from "../printed-form.ts";
-import { readRecord, SafeJsonParser, type JsonMap } from "./safe-json-parser.ts";
+import { SafeJsonParser, type JsonMap } from "./safe-json-parser.ts";
 import { clamp } from "../../platform/numbers/clamp.ts";
 
 export const mapStyleTypes = {
@@ -121,45 +121,38 @@ function readDeviationAlert(map: JsonMap) {
   return { enableDeviationAlert: angle !== 0, deviationAngle: angle === 0 ? 45 : angle };
 }
 
-export function navigationConfigFromJson(json: unknown): NavigationConfig {
-  return readRecord(
-    "NavigationConfig",
-    json,
-    () => defaultNavigationConfig,
-    (map) => {
-      const defaults = defaultNavigationConfig;
-      const bool = (key: keyof NavigationConfig) => SafeJsonParser.parseBool(map, key, defaults[key] as boolean);
-      const integer = (key: keyof NavigationConfig) => SafeJsonParser.parseInt(map, key, defaults[key] as number);
-      const member = <T extends string>(key: keyof NavigationConfig, members: readonly T[]) =>
-        SafeJsonParser.parseEnum(map, key, members, defaults[key] as T);
-      return {
-        speechRate: clamp(SafeJsonParser.parseDouble(map, "speechRate", defaults.speechRate), 0.5, 2),
-        voiceId: SafeJsonParser.parseOptionalString(map, "voiceId"),
-        distanceInterval: integer("distanceInterval"),
-        enableDeviationCorrection: bool("enableDeviationCorrection"),
-        ...readDeviationAlert(map),
-        calibrateDirectionOnStart: bool("calibrateDirectionOnStart"),
-        compassSpeakDegrees: bool("compassSpeakDegrees"),
-        enableVibration: bool("enableVibration"),
-        enablePoiBroadcast: bool("enablePoiBroadcast"),
-        poiBroadcastRoad: bool("poiBroadcastRoad"),
-        poiBroadcastDirection: bool("poiBroadcastDirection"),
-        poiBroadcastDistance: integer("poiBroadcastDistance") === 50 ? 50 : 20,
-        ...readPoiTypes(map),
-        poiTypeVersion: currentPoiTypeVersion,
-        mapStyleType: member("mapStyleType", Object.keys(mapStyleTypes) as MapStyleType[]),
-        mapColorMode: member("mapColorMode", mapColorModes),
-        mapTrackingMode: member("mapTrackingMode", Object.keys(mapTrackingModes) as MapTrackingMode[]),
-        developerMode: bool("developerMode"),
-        useEmulatorNavi: bool("useEmulatorNavi"),
-        emulatorNaviSpeed: integer("emulatorNaviSpeed"),
-        emulatorNaviType: integer("emulatorNaviType"),
-        useCustomPositioning: bool("useCustomPositioning"),
-        shakeBroadcastMode: member("shakeBroadcastMode", Object.keys(shakeBroadcastModes) as ShakeBroadcastMode[]),
-        showMoreButtonsExpanded: bool("showMoreButtonsExpanded"),
-      };
-    },
-  );
+export function navigationConfigFromJson(map: JsonMap): NavigationConfig {
+  const defaults = defaultNavigationConfig;
+  const bool = (key: keyof NavigationConfig) => SafeJsonParser.parseBool(map, key, defaults[key] as boolean);
+  const integer = (key: keyof NavigationConfig) => SafeJsonParser.parseInt(map, key, defaults[key] as number);
+  const member = <T extends string>(key: keyof NavigationConfig, members: readonly T[]) =>
+    SafeJsonParser.parseEnum(map, key, members, defaults[key] as T);
+  return {
+    speechRate: clamp(SafeJsonParser.parseDouble(map, "speechRate", defaults.speechRate), 0.5, 2),
+    voiceId: SafeJsonParser.parseOptionalString(map, "voiceId"),
+    distanceInterval: integer("distanceInterval"),
+    enableDeviationCorrection: bool("enableDeviationCorrection"),
+    ...readDeviationAlert(map),
+    calibrateDirectionOnStart: bool("calibrateDirectionOnStart"),
+    compassSpeakDegrees: bool("compassSpeakDegrees"),
+    enableVibration: bool("enableVibration"),
+    enablePoiBroadcast: bool("enablePoiBroadcast"),
+    poiBroadcastRoad: bool("poiBroadcastRoad"),
+    poiBroadcastDirection: bool("poiBroadcastDirection"),
+    poiBroadcastDistance: integer("poiBroadcastDistance") === 50 ? 50 : 20,
+    ...readPoiTypes(map),
+    poiTypeVersion: currentPoiTypeVersion,
+    mapStyleType: member("mapStyleType", Object.keys(mapStyleTypes) as MapStyleType[]),
+    mapColorMode: member("mapColorMode", mapColorModes),
+    mapTrackingMode: member("mapTrackingMode", Object.keys(mapTrackingModes) as MapTrackingMode[]),
+    developerMode: bool("developerMode"),
+    useEmulatorNavi: bool("useEmulatorNavi"),
+    emulatorNaviSpeed: integer("emulatorNaviSpeed"),
+    emulatorNaviType: integer("emulatorNaviType"),
+    useCustomPositioning: bool("useCustomPositioning"),
+    shakeBroadcastMode: member("shakeBroadcastMode", Object.keys(shakeBroadcastModes) as ShakeBroadcastMode[]),
+    showMoreButtonsExpanded: bool("showMoreButtonsExpanded"),
+  };
 }
 
 export function navigationConfigToJson(config: NavigationConfig) {

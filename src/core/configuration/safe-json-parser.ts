@@ -63,16 +63,16 @@ export const SafeJsonParser = {
 };
 
 /** The same frame for every record: bad input, and whatever fails inside, gives the record's defaults. */
-export function readRecord<T>(record: string, json: unknown, defaults: () => T, parse: (map: JsonMap) => T): T {
+export function readRecord<T>(record: string, json: unknown, defaults: T, parse: (map: JsonMap) => T): T {
   const map = jsonMap(json);
   if (!map) {
     print(() => `${record}: 无效的JSON数据，使用默认配置`);
-    return defaults();
+    return defaults;
   }
   try {
     return parse(map);
   } catch (error) {
     print(() => `${record}: 反序列化失败，使用默认配置: ${printed(error)}`);
-    return defaults();
+    return defaults;
   }
 }

@@ -1,4 +1,4 @@
-import { readRecord, SafeJsonParser, type JsonMap } from "./safe-json-parser.ts";
+import { SafeJsonParser, type JsonMap } from "./safe-json-parser.ts";
 
 /** What a shake of the phone does, in the order in which the choices are offered. */
 export const shakeActions = {
@@ -38,32 +38,17 @@ export const defaultShortcutConfig: ShortcutConfig = {
   recognitionVolumeDownAction: "none",
 };
 
-function parseAction<T extends string>(actions: Record<T, { wire: string }>, none: T, map: JsonMap, key: string): T {
+function parseAction<T extends string>(actions: Record<T, { wire: string }>, map: JsonMap, key: string): T | "none" {
   const wire = SafeJsonParser.parseString(map, key, "none");
-  return (Object.keys(actions) as T[]).find((action) => actions[action].wire === wire) ?? none;
+  return (Object.keys(actions) as T[]).find((action) => actions[action].wire === wire) ?? "none";
 }
 
-export function shortcutConfigFromJson(json: unknown): ShortcutConfig {
-  return readRecord(
-    "ShortcutConfig",
-    json,
-    () => defaultShortcutConfig,
-    (map) => ({
-      globalShakeAction: parseAction<ShakeActionSetting>(shakeActions, "none", map, "globalShakeAction"),
-      recognitionVolumeUpAction: parseAction<VolumeKeyActionSetting>(
-        volumeKeyActions,
-        "none",
-        map,
-        "recognitionVolumeUpAction",
-      ),
-      recognitionVolumeDownAction: parseAction<VolumeKeyActionSetting>(
-        volumeKeyActions,
-        "none",
-        map,
-        "recognitionVolumeDownAction",
-      ),
-    }),
-  );
+export function shortcutConfigFromJson(map: JsonMap): ShortcutConfig {
+  return {
+    globalShakeAction: parseAction(shakeActions, map, "globalShakeAction"),
+    recognitionVolumeUpAction: parseAction(volumeKeyActions, map, "recognitionVolumeUpAction"),
+    recognitionVolumeDownAction: parseAction(volumeKeyActions, map, "recognitionVolumeDownAction"),
+  };
 }
 
 export const shortcutConfigToJson = (config: ShortcutConfig) => ({

@@ -1,5 +1,5 @@
 import { printed, printedReal } from "../printed-form.ts";
-import { readRecord, SafeJsonParser } from "./safe-json-parser.ts";
+import { SafeJsonParser, type JsonMap } from "./safe-json-parser.ts";
 import { clamp } from "../../platform/numbers/clamp.ts";
 
 export type VoiceConfig = {
@@ -18,24 +18,16 @@ export const defaultVoiceConfig: VoiceConfig = {
   engine: undefined,
 };
 
-export function voiceConfigFromJson(json: unknown): VoiceConfig {
+export function voiceConfigFromJson(map: JsonMap): VoiceConfig {
   const { parseString, parseOptionalString, parseDouble } = SafeJsonParser;
-  return readRecord(
-    "VoiceConfig",
-    json,
-    () => defaultVoiceConfig,
-    (map) => {
-      const engine = parseOptionalString(map, "engine");
-      return {
-        locale: parseString(map, "locale", parseString(map, "language", defaultVoiceConfig.locale)),
-        name: parseString(map, "name", parseString(map, "voiceId", defaultVoiceConfig.name)),
-        rate: clamp(parseDouble(map, "rate", defaultVoiceConfig.rate), 0.1, 1),
-        pitch: clamp(parseDouble(map, "pitch", defaultVoiceConfig.pitch), 0.5, 1),
-        volume: clamp(parseDouble(map, "volume", defaultVoiceConfig.volume), 0, 1),
-        ...(engine !== undefined && { engine }),
-      };
-    },
-  );
+  return {
+    locale: parseString(map, "locale", parseString(map, "language", defaultVoiceConfig.locale)),
+    name: parseString(map, "name", parseString(map, "voiceId", defaultVoiceConfig.name)),
+    rate: clamp(parseDouble(map, "rate", defaultVoiceConfig.rate), 0.1, 1),
+    pitch: clamp(parseDouble(map, "pitch", defaultVoiceConfig.pitch), 0.5, 1),
+    volume: clamp(parseDouble(map, "volume", defaultVoiceConfig.volume), 0, 1),
+    engine: parseOptionalString(map, "engine"),
+  };
 }
 
 export function isVoiceConfigValid({ locale, name, rate, pitch, volume }: VoiceConfig) {
