@@ -1,7 +1,7 @@
 import { Listeners } from "../../platform/listeners.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
-import type { AppEvent, DomainEvent, EventCategory, TechnicalEvent } from "./app-event.ts";
+import type { AppEvent, EventCategory, TechnicalEvent } from "./app-event.ts";
 
 /** Compared by name only. */
 export type TechnicalEventListener = {
@@ -9,17 +9,11 @@ export type TechnicalEventListener = {
   handle(event: TechnicalEvent): void | Promise<void>;
 };
 
-const categoryNames: Record<EventCategory, string> = { technical: "技术事件", domain: "领域事件" };
-
 /** Carries events between parts of the app that do not call each other. */
 export class AppEventBusService {
   private isInitialized = false;
   private technicalListeners = new Map<string, TechnicalEventListener[]>();
-  private streams = {
-    all: new Listeners<AppEvent>(),
-    domain: new Listeners<DomainEvent>(),
-    technical: new Listeners<TechnicalEvent>(),
-  };
+  private stream = new Listeners<AppEvent>();
 
   initialise() {
     if (this.isInitialized) return;
@@ -37,13 +31,10 @@ export class AppEventBusService {
       () =>
         `AppEventBusService: 发布${event.category}事件 ${event.name} from ${printed(event.data.source ?? "unknown")}`,
     );
-    // Streams hear of an event after the publisher has gone on.
-    queueMicrotask(() => {
-      this.streams.all.tell(event);
-      if (event.category === "technical") this.streams.technical.tell(event);
-      else this.streams.domain.tell(event);
-    });
-    await this.dispatch(event, event.category === "technical" ? (this.technicalListeners.get(event.name) ?? []) : []);
+    // The stream hears of an event after the publisher has gone on.
+    queueMicrotask(() => this.stream.tell(event));
+    if (event.category === "technical") await this.dispatch(event);
+    else print(() => `AppEventBusService: 没有监听器关注领域事件 ${event.name}`);
   }
 
   registerTechEventListener(names: readonly string[], listener: TechnicalEventListener) {
@@ -64,31 +55,32 @@ export class AppEventBusService {
   }
 
   /** Hears all events of one category, as a stream. */
-  eventsOfType(category: "domain", listener: (event: DomainEvent) => void): () => void;
-  eventsOfType(category: "technical", listener: (event: TechnicalEvent) => void): () => void;
-  eventsOfType(category: EventCategory, listener: (event: never) => void) {
-    return category === "domain"
-      ? this.streams.domain.add(listener as (event: DomainEvent) => void)
-      : this.streams.technical.add(listener as (event: TechnicalEvent) => void);
+  eventsOfType<Category extends EventCategory>(
+    category: Category,
+    listener: (event: Extract<AppEvent, { category: Category }>) => void,
+  ) {
+    return this.stream.add((event) => {
+      if (event.category === category) listener(event as Parameters<typeof listener>[0]);
+    });
   }
 
   allEvents(listener: (event: AppEvent) => void) {
-    return this.streams.all.add(listener);
+    return this.stream.add(listener);
   }
 
-  private async dispatch(event: AppEvent, listeners: readonly TechnicalEventListener[]) {
-    const category = categoryNames[event.category];
+  private async dispatch(event: TechnicalEvent) {
+    const listeners = this.technicalListeners.get(event.name) ?? [];
     if (listeners.length === 0) {
-      print(() => `AppEventBusService: 没有监听器关注${category} ${event.name}`);
+      print(() => `AppEventBusService: 没有监听器关注技术事件 ${event.name}`);
       return;
     }
-    print(() => `AppEventBusService: 分发${category}给 ${listeners.length} 个监听器`);
+    print(() => `AppEventBusService: 分发技术事件给 ${listeners.length} 个监听器`);
     await Promise.all(
       listeners.map(async (listener) => {
         try {
-          await listener.handle(event as TechnicalEvent);
+          await listener.handle(event);
         } catch (error) {
-          print(() => `AppEventBusService: ${category}监听器 ${listener.name} 处理事件失败: ${printed(error)}`);
+          print(() => `AppEventBusService: 技术事件监听器 ${listener.name} 处理事件失败: ${printed(error)}`);
         }
       }),
     );

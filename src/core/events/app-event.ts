@@ -11,6 +11,11 @@ abstract class AppEventRecord {
     readonly data: EventData = {},
   ) {}
 
+  toString() {
+    const kind = this.category === "domain" ? "DomainEvent" : "TechnicalEvent";
+    return `${kind}{id: ${this.id}, type: ${this.name}, timestamp: ${this.timestamp}}`;
+  }
+
   equals(other: AppEvent) {
     return other.category === this.category && other.id === this.id;
   }
@@ -19,17 +24,11 @@ abstract class AppEventRecord {
 /** What the user did or started; uploaded to the cloud service. */
 export class DomainEvent extends AppEventRecord {
   readonly category = "domain";
-  override toString() {
-    return `DomainEvent{id: ${this.id}, type: ${this.name}, timestamp: ${this.timestamp}}`;
-  }
 }
 
 /** A condition of the device or the app. */
 export class TechnicalEvent extends AppEventRecord {
   readonly category = "technical";
-  override toString() {
-    return `TechnicalEvent{id: ${this.id}, type: ${this.name}, timestamp: ${this.timestamp}}`;
-  }
 }
 
 export type AppEvent = DomainEvent | TechnicalEvent;
