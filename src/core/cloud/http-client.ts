@@ -3,15 +3,7 @@ import { serviceKey } from "../service-registry.ts";
 /** Which limits a call has: `longTime` waits up to 50 s for an answer, `shortTime` 5 s. */
 export type HttpClientType = "longTime" | "shortTime";
 
-export type HttpErrorType =
-  | "connectionTimeout"
-  | "sendTimeout"
-  | "receiveTimeout"
-  | "connectionError"
-  | "badCertificate"
-  | "badResponse"
-  | "cancelled"
-  | "unknown";
+export type HttpErrorType = "receiveTimeout" | "connectionError" | "badResponse" | "cancelled" | "unknown";
 
 export type HttpResponse = { readonly status: number; readonly data: unknown; readonly headers: Headers };
 
@@ -31,7 +23,6 @@ export class HttpClientError extends Error {
 export type HttpRequestOptions = {
   /** `longTime` unless given. */
   client?: HttpClientType;
-  headers?: Readonly<Record<string, string>>;
   query?: Readonly<Record<string, string>>;
   signal?: AbortSignal;
 };

@@ -1,7 +1,7 @@
 import type { Connectivity } from "../../platform/phone/connectivity.ts";
 import { print } from "../print.ts";
 import type { ConfigManager } from "../configuration/config-manager.ts";
-import type { HttpClient, HttpClientType } from "./http-client.ts";
+import type { HttpClient, HttpRequestOptions } from "./http-client.ts";
 import { readServiceAnswer } from "./service-answer.ts";
 
 /** Tells screens that the network has changed, and fetches what the service answers in its usual frame. */
@@ -29,13 +29,8 @@ export class NetworkService {
     if (at >= 0) this.listeners.splice(at, 1);
   }
 
-  async getJson<T>(
-    path: string,
-    convert: (data: unknown) => T,
-    { query, client = "longTime" }: { query?: Readonly<Record<string, string>>; client?: HttpClientType } = {},
-  ) {
-    const { data } = await this.http.get(path, { client, ...(query && { query }) });
-    return readServiceAnswer(data, convert);
+  async getJson<T>(path: string, convert: (data: unknown) => T, options?: HttpRequestOptions) {
+    return readServiceAnswer((await this.http.get(path, options)).data, convert);
   }
 
   endpointUrl(path: string) {

@@ -6,7 +6,6 @@ const refusal = (data: unknown) =>
   new HttpClientError("badResponse", "refused", "/", { status: 400, headers: new Headers(), data });
 
 test.each<[HttpErrorType, string]>([
-  ["connectionTimeout", "TIMEOUT"],
   ["receiveTimeout", "TIMEOUT"],
   ["connectionError", "NETWORK_NOT_CONNECTED"],
   ["badResponse", "UNKNOWN_NETWORK_EXCEPTION"],

@@ -1,4 +1,5 @@
 import { makeNetworkException, makeServiceException, type AppException } from "../app-exception.ts";
+import { jsonMap } from "../configuration/safe-json-parser.ts";
 import { printed } from "../printed-form.ts";
 import { translateKey } from "../language/translations.ts";
 import type { HttpClientError, HttpResponse } from "./http-client.ts";
@@ -6,13 +7,8 @@ import type { HttpClientError, HttpResponse } from "./http-client.ts";
 /** The frame of every answer of the service that is not streamed. Code 0 is success. */
 export type ServiceAnswer<T> = { readonly code: number; readonly message: string; readonly data?: T };
 
-type Fields = { code?: unknown; message?: unknown; data?: unknown; account?: unknown };
-
-const fieldsOf = (body: unknown): Fields | undefined =>
-  typeof body === "object" && body !== null && !Array.isArray(body) ? body : undefined;
-
 export function readServiceAnswer<T>(body: unknown, convert: (data: unknown) => T): ServiceAnswer<T> {
-  const fields = fieldsOf(body);
+  const fields = jsonMap(body);
   if (!fields) throw new TypeError("The service's answer is no JSON object");
   const { code, message, data } = fields;
   return {
@@ -24,7 +20,7 @@ export function readServiceAnswer<T>(body: unknown, convert: (data: unknown) => 
 
 /** The answer's "code" as a text: it comes as a number or as a text. */
 export function serviceCode(body: unknown): string | undefined {
-  const code = fieldsOf(body)?.code;
+  const code = jsonMap(body)?.["code"];
   return code === undefined || code === null ? undefined : printed(code);
 }
 
@@ -33,13 +29,13 @@ export type LoginEnd = "expired" | "accountDeleted";
 /** Why a login is over, if that is what the service refuses. */
 export function loginEndIn({ status, data }: Pick<HttpResponse, "status" | "data">): LoginEnd | undefined {
   if (status !== 401 && !(status === 400 && serviceCode(data) === "1009007")) return undefined;
-  const { account } = fieldsOf(fieldsOf(data)?.data) ?? {};
+  const { account } = jsonMap(jsonMap(data)?.["data"]) ?? {};
   return account === "deleted" ? "accountDeleted" : "expired";
 }
 
 /** The whole number "code" of a refusal. */
 export function extractResponseCode({ response }: HttpClientError): number | undefined {
-  const code = fieldsOf(response?.data)?.code;
+  const code = jsonMap(response?.data)?.["code"];
   return Number.isInteger(code) ? (code as number) : undefined;
 }
 
@@ -58,7 +54,7 @@ export function mapQuotaErrorCode(code: number | undefined): AppException | unde
 }
 
 export function isTimeout({ type }: HttpClientError) {
-  return type === "connectionTimeout" || type === "sendTimeout" || type === "receiveTimeout";
+  return type === "receiveTimeout";
 }
 
 export function networkErrorFromHttp(error: HttpClientError, message: string): AppException {
