@@ -1,4 +1,4 @@
-type Json = Readonly<Record<string, unknown>>;
+import { jsonMap, type JsonMap } from "../../core/configuration/safe-json-parser.ts";
 
 /** An agreement that waits for the user's signature. */
 export type PendingAgreement = {
@@ -24,16 +24,14 @@ export function readAgreementContent(json: unknown): AgreementContent {
   return { title: text(fields, "title", "Title"), content: text(fields, "content", "Content") };
 }
 
-export const isJsonObject = (value: unknown): value is Json =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 function requireObject(value: unknown) {
-  if (!isJsonObject(value)) throw new TypeError(`No JSON object: ${JSON.stringify(value)}`);
-  return value;
+  const fields = jsonMap(value);
+  if (!fields) throw new TypeError(`No JSON object: ${JSON.stringify(value)}`);
+  return fields;
 }
 
 /** The service spells its fields in two ways, and sends some texts as numbers. */
-function text(fields: Json, key: string, otherKey: string) {
+function text(fields: JsonMap, key: string, otherKey: string) {
   const value = fields[key] ?? fields[otherKey] ?? "";
   return typeof value === "object" ? JSON.stringify(value) : String(value as string);
 }

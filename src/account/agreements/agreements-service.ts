@@ -4,8 +4,8 @@ import type { NetworkService } from "../../core/cloud/network-service.ts";
 import { networkErrorFromHttp, serviceCode } from "../../core/cloud/service-answer.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { jsonMap, type JsonMap } from "../../core/configuration/safe-json-parser.ts";
 import {
-  isJsonObject,
   readAgreementContent,
   readPendingAgreement,
   type AgreementContent,
@@ -28,7 +28,7 @@ export class AgreementsService {
     try {
       const body = await this.post("getPendingAgreements", "v1/agreements/pending", { user_id: userId });
       if (serviceCode(body) !== success) throw refusal(body, what);
-      const data = isJsonObject(body["data"]) ? body["data"] : {};
+      const data = jsonMap(body["data"]) ?? {};
       const list = data["pending_agreements"] ?? data["PendingAgreements"] ?? [];
       if (!Array.isArray(list)) throw new TypeError("The pending agreements are no list");
       return list.map(readPendingAgreement).sort((a, b) => a.createTime - b.createTime);
@@ -67,8 +67,9 @@ export class AgreementsService {
     const url = this.network.endpointUrl(path);
     print(() => `AgreementsService.${operation} url=${url} body=${JSON.stringify(request)}`);
     const { status, data } = await this.http.post(url, request, { client: "shortTime" });
-    if (status !== 200 || !isJsonObject(data)) throw new UnreadableAnswer(status);
-    return data;
+    const answer = jsonMap(data);
+    if (status !== 200 || !answer) throw new UnreadableAnswer(status);
+    return answer;
   }
 }
 
@@ -78,7 +79,7 @@ class UnreadableAnswer extends Error {
   }
 }
 
-function refusal(body: Readonly<Record<string, unknown>>, what: string) {
+function refusal(body: JsonMap, what: string) {
   const code = serviceCode(body);
   return makeServiceException(printed(body["message"] ?? what), code === undefined ? {} : { code });
 }
@@ -93,9 +94,10 @@ function explained(error: unknown, what: string, method: "get" | "post") {
     return makeServiceException(what, { detail: printed(error), underlying: error });
   }
   const { response, message } = error;
-  if (!response || !isJsonObject(response.data)) return networkErrorFromHttp(error, what);
-  const code = serviceCode(response.data) ?? (method === "post" ? String(response.status) : undefined);
-  return makeServiceException(printed(response.data["message"] ?? what), {
+  const answer = jsonMap(response?.data);
+  if (!response || !answer) return networkErrorFromHttp(error, what);
+  const code = serviceCode(answer) ?? (method === "post" ? String(response.status) : undefined);
+  return makeServiceException(printed(answer["message"] ?? what), {
     ...(code !== undefined && { code }),
     detail: message,
     underlying: error,

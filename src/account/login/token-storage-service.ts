@@ -1,4 +1,5 @@
 import { LoginFlags } from "../../core/user/login-flags.ts";
+import { jsonMap, type JsonMap } from "../../core/configuration/safe-json-parser.ts";
 import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -115,12 +116,12 @@ export class TokenStorageService {
     return this.read("session_id", "读取会话ID");
   }
 
-  async getUserInfo(): Promise<Readonly<Record<string, unknown>> | undefined> {
+  async getUserInfo(): Promise<JsonMap | undefined> {
     const text = await this.read("user_info", "读取用户信息");
     if (text === undefined) return undefined;
     try {
-      const value: unknown = JSON.parse(text);
-      if (typeof value === "object" && value !== null && !Array.isArray(value)) return value as Record<string, unknown>;
+      const userInfo = jsonMap(JSON.parse(text));
+      if (userInfo) return userInfo;
     } catch {
       // The parser's message would quote what is stored.
     }

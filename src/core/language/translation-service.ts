@@ -1,4 +1,5 @@
 import type { Assets } from "../../platform/phone/assets.ts";
+import { jsonMap } from "../configuration/safe-json-parser.ts";
 import { print } from "../print.ts";
 import { setTranslations, type TranslationTable } from "./translations.ts";
 
@@ -43,8 +44,7 @@ export class TranslationService {
 
   private async read(code: string): Promise<TranslationTable | undefined> {
     try {
-      const table: unknown = JSON.parse(await this.assets.text(`assets/translations/${code}.json`));
-      return table && typeof table === "object" && !Array.isArray(table) ? (table as TranslationTable) : undefined;
+      return jsonMap(JSON.parse(await this.assets.text(`assets/translations/${code}.json`)));
     } catch {
       return undefined;
     }

@@ -1,3 +1,4 @@
+import { jsonMap } from "../configuration/safe-json-parser.ts";
 import { printed } from "../printed-form.ts";
 
 /** What a link or a launcher action asks for, before anybody knows which route that is. */
@@ -33,17 +34,13 @@ export function parseDeepLink(link: string): OutsideEntry | undefined {
 /** The native side hands over a map, or only the alias. */
 export function readQuickAction(value: unknown): OutsideEntry | undefined {
   if (typeof value === "string") return { intentAlias: value, params: {} };
-  if (!isMap(value) || typeof value["intentName"] !== "string") return undefined;
-  const { intentName, actionId, params } = value;
+  const { intentName, actionId, params } = jsonMap(value) ?? {};
+  if (typeof intentName !== "string") return undefined;
   return {
     intentAlias: intentName,
     actionId: typeof actionId === "string" ? actionId : undefined,
-    params: isMap(params)
-      ? Object.fromEntries(Object.entries(params).map(([name, parameter]) => [name, printed(parameter)]))
-      : {},
+    params: Object.fromEntries(
+      Object.entries(jsonMap(params) ?? {}).map(([name, parameter]) => [name, printed(parameter)]),
+    ),
   };
-}
-
-function isMap(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

@@ -1,5 +1,6 @@
 import type { Channels } from "../../platform/channels.ts";
 import { Listeners } from "../../platform/listeners.ts";
+import { jsonMap } from "../configuration/safe-json-parser.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
 
@@ -87,7 +88,7 @@ export class AccessibilityServiceHelper {
   }
 
   private hear(event: unknown) {
-    const map = (typeof event === "object" && event !== null ? event : {}) as Record<string, unknown>;
+    const map = jsonMap(event) ?? {};
     const state: ScreenReaderState = {
       talkBackEnabled: map["talkBackEnabled"] === true,
       thirdPartyScreenReaderEnabled: map["thirdPartyScreenReaderEnabled"] === true,

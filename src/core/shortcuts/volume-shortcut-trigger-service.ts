@@ -1,5 +1,6 @@
 import { MissingPluginError, type Channels } from "../../platform/channels.ts";
 import type { Shown } from "../shown.ts";
+import { jsonMap } from "../configuration/safe-json-parser.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
 import type { ShortcutManager } from "./shortcut-manager.ts";
@@ -111,7 +112,7 @@ export class VolumeShortcutTriggerService {
       );
       return;
     }
-    const { type, timestamp } = (typeof event === "object" && event !== null ? event : {}) as Record<string, unknown>;
+    const { type, timestamp } = jsonMap(event) ?? {};
     const trigger = triggers.get(type);
     if (!trigger) {
       print(() => `VolumeShortcutTriggerService: unknown key type: ${printed(type)}`);
