@@ -22,28 +22,23 @@ function spanOf(time: Date, now: Date): Span {
 export function visibleTimestampText(time: Date, now = new Date()) {
   const clock = `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;
   const date = `${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())}`;
-  const span = spanOf(time, now);
-  const text = {
-    today: clock,
-    yesterday: `昨天 ${clock}`,
-    thisYear: `${date} ${clock}`,
-    otherYear: `${time.getFullYear()} ${date} ${clock}`,
-  }[span];
-  print(() => `TimestampWidget: ${spanNames[span]}显示: ${text}`);
-  return text;
+  return textIn(spanOf(time, now), "显示", clock, date, `${time.getFullYear()} ${date}`);
 }
 
 /** In words, for the ear: "9点05分", "昨天 9点05分", "3月7日 9点05分", "2023年3月7日 9点05分". */
 export function accessibleTimestampText(time: Date, now = new Date()) {
   const clock = `${time.getHours()}点${twoDigits(time.getMinutes())}分`;
   const date = `${time.getMonth() + 1}月${time.getDate()}日`;
-  const span = spanOf(time, now);
+  return textIn(spanOf(time, now), "无障碍显示", clock, date, `${time.getFullYear()}年${date}`);
+}
+
+function textIn(span: Span, use: string, clock: string, date: string, fullDate: string) {
   const text = {
     today: clock,
     yesterday: `昨天 ${clock}`,
     thisYear: `${date} ${clock}`,
-    otherYear: `${time.getFullYear()}年${date} ${clock}`,
+    otherYear: `${fullDate} ${clock}`,
   }[span];
-  print(() => `TimestampWidget: ${spanNames[span]}无障碍显示: ${text}`);
+  print(() => `TimestampWidget: ${spanNames[span]}${use}: ${text}`);
   return text;
 }
