@@ -7,7 +7,7 @@ import { showConfirmationDialog } from "../../ui/dialogs/generic-dialog.tsx";
 import type { PageStack } from "../../ui/pages/page-stack.ts";
 import { showSnackBar } from "../../ui/pieces/snack-bar.ts";
 import { marketsOfBrand } from "./app-markets.ts";
-import { brandOf } from "./device-brand.ts";
+import { brandOf, channelOfBrand } from "./device-brand.ts";
 
 type StoreServices = {
   readonly device: Device;
@@ -16,13 +16,8 @@ type StoreServices = {
   readonly announcer: Announcer;
 };
 
-/** The makers whose phones have one of the markets. */
-const makers: readonly (readonly [name: string, ...words: string[]])[] = [
-  ["华为", "huawei", "honor"],
-  ["小米", "xiaomi", "redmi", "mi"],
-  ["OPPO", "oppo"],
-  ["vivo", "vivo", "iqoo"],
-];
+/** The makers whose phones have one of the markets, by its channel. */
+const makers: Readonly<Record<string, string>> = { huawei: "华为", xiaomi: "小米", oppo: "OPPO", vivo: "vivo" };
 
 const log = (line: () => string) => print(() => `AppStoreService: ${line()}`);
 
@@ -49,9 +44,8 @@ export class AppStoreService {
   private async isSupportedStoreBrand() {
     try {
       const information = await this.services.device.deviceInformation();
-      const brand = brandOf(information);
-      const maker = makers.find(([, ...words]) => words.some((word) => brand.includes(word)));
-      if (maker) log(() => `检测到${maker[0]}设备`);
+      const maker = makers[channelOfBrand(brandOf(information))];
+      if (maker) log(() => `检测到${maker}设备`);
       else log(() => `设备品牌: ${information.brand}, 制造商: ${information.manufacturer}，不在支持列表中`);
       return maker !== undefined;
     } catch (error) {

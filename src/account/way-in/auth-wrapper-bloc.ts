@@ -36,7 +36,6 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
   private agreementsLoadError?: string | undefined;
   /** Whose agreements are being fetched. */
   private loadingFor?: string | undefined;
-  private stopListening = () => {};
 
   constructor(
     private readonly services: AuthWrapperServices,
@@ -46,15 +45,12 @@ export class AuthWrapperBloc extends Bloc<AuthWrapperEvent, AuthWrapperState> {
   }
 
   override open() {
-    this.stopListening = this.services.authService.onAuthState((state) => {
-      if (!this.isInitializing) this.follow(state);
-    });
+    this.keep(
+      this.services.authService.onAuthState((state) => {
+        if (!this.isInitializing) this.follow(state);
+      }),
+    );
     this.initialize().catch(reportError);
-  }
-
-  override close() {
-    this.stopListening();
-    super.close();
   }
 
   private get authState() {

@@ -8,7 +8,7 @@ import type { AuthResult } from "../login/auth-result.ts";
 import { loginExpired, type AuthServiceV2 } from "../login/auth-service-v2.ts";
 import type { AuthState } from "../login/auth-state.ts";
 import type { AuthProviderName } from "../login/base-auth-provider.ts";
-import { oneClickLoginErrorRoute } from "./one-click-login-error-route.ts";
+import { noNetwork, oneClickLoginErrorRoute } from "./one-click-login-error-route.ts";
 import { privacyAgreementRoute } from "../consent/privacy-agreement-route.ts";
 import type { ServiceProbe } from "./service-probe.ts";
 import { pause } from "../../platform/waiting/pause.ts";
@@ -28,8 +28,6 @@ export type LoginServices = {
 type Next = Step | { readonly notice?: string } | "loggedIn";
 type Step = () => Promise<Next>;
 
-const noNetwork = { title: "无法连接互联网", message: "请检查网络授权或网络设置" };
-
 /** Time for a page to open and to be read from its start. */
 const pageOpening = 1000;
 /** Time for what stands on it to be heard. */
@@ -45,7 +43,6 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
   private networkRestored = false;
   private isAskingForAgreement = false;
   private latestRun = 0;
-  private stopListening = () => {};
 
   constructor(
     private readonly services: LoginServices,
@@ -58,13 +55,8 @@ export class LoginBloc extends Bloc<LoginEvent, LoginState> {
 
   override open() {
     print("🔧 LoginScreenV2: 开始监听认证状态");
-    this.stopListening = this.services.authService.onAuthState(this.authStateChanged);
+    this.keep(this.services.authService.onAuthState(this.authStateChanged));
     if (this.state.isWorking) void this.run(this.start);
-  }
-
-  override close() {
-    this.stopListening();
-    super.close();
   }
 
   protected async handle({ provider }: LoginEvent) {

@@ -3,10 +3,8 @@ import type { LoginFlags } from "../../core/user/login-flags.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { hasNetworkConnection, type Connectivity, type ConnectionKind } from "../../platform/phone/connectivity.ts";
-import type { AfterLoginError, LoginError } from "./one-click-login-error-route.ts";
+import { noNetwork, type AfterLoginError, type LoginError } from "./one-click-login-error-route.ts";
 import type { ServiceProbe } from "./service-probe.ts";
-
-const fixedTexts: LoginError = { title: "无法连接互联网", message: "请检查网络授权或网络设置" };
 
 export type OneClickLoginErrorState = {
   /** Absent until it is known which ones to show. */
@@ -27,7 +25,6 @@ export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" | "serviceN
   private hasNews = false;
   /** Not only the service was out of reach. */
   private wasOffline = false;
-  private stopWatching = () => {};
 
   constructor(
     private readonly error: LoginError,
@@ -38,17 +35,12 @@ export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" | "serviceN
   }
 
   override open() {
-    this.stopWatching = this.connectivity.onChange((kinds) => void this.probe(kinds));
+    this.keep(this.connectivity.onChange((kinds) => void this.probe(kinds)));
     this.chooseTexts().catch(reportError);
     this.connectivity.kinds().then(
       (kinds) => this.probe(kinds),
       (error: unknown) => print(() => `OneClickLoginErrorScreen: ${printed(error)}`),
     );
-  }
-
-  override close() {
-    this.stopWatching();
-    super.close();
   }
 
   protected async handle({ type }: { type: "confirmed" | "serviceNamed" }) {
@@ -61,7 +53,7 @@ export class OneClickLoginErrorBloc extends Bloc<{ type: "confirmed" | "serviceN
   private async chooseTexts() {
     const { flags } = this.services;
     const wasShownBefore = await flags.isSet("errorPageSeen", true);
-    this.emit({ ...this.state, texts: wasShownBefore ? this.error : fixedTexts });
+    this.emit({ ...this.state, texts: wasShownBefore ? this.error : noNetwork });
     await flags.set("errorPageSeen", true);
   }
 

@@ -6,7 +6,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { AppRouteRegistry } from "../../core/routes/app-route-registry.ts";
 import type { AppRouteService } from "../../core/routes/app-route-service.ts";
 import type { ShakeShortcutTriggerService } from "../../core/shortcuts/shake-shortcut-trigger-service.ts";
-import type { ShortcutHandle, ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
+import type { ShortcutRegistry } from "../../core/shortcuts/shortcut-registry.ts";
 import type { UserSpeech } from "../../core/user/user-speech.ts";
 import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import { nameOfTab, printTabId, type TabId } from "./tabs/tab-items.ts";
@@ -48,7 +48,6 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
   private onSwitchDone: (() => void) | undefined;
   private pendingSwitch: ForcedSwitch | undefined;
   private waitTimer: ReturnType<typeof setTimeout> | undefined;
-  private shakeHandle: ShortcutHandle | undefined;
 
   constructor(
     private readonly services: MainBlocServices,
@@ -58,12 +57,12 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
   }
 
   override open() {
-    this.shakeHandle = this.services.shortcuts.pushShortcutHandler(() => this.shaken(), "shake");
+    const shakes = this.services.shortcuts.pushShortcutHandler(() => this.shaken(), "shake");
+    this.keep(() => shakes.release());
     this.add({ type: "MainBlocStarted" });
   }
 
   override close() {
-    this.shakeHandle?.release();
     this.takePendingSwitch();
     this.onSwitchDone = undefined;
     super.close();
