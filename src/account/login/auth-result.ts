@@ -1,6 +1,5 @@
 import { printed } from "../../core/printed-form.ts";
 import { userProfileToJson, type UserProfile } from "./user-profile.ts";
-import { withoutAbsent } from "./without-absent.ts";
 
 export type LoginFailureType =
   "userCancel" | "switchProvider" | "providerUnavailable" | "networkError" | "unknownError";
@@ -30,12 +29,12 @@ export const printAuthResult = (result: AuthResult) =>
 
 export function authResultToJson(result: AuthResult) {
   if (result.type !== "success") return { success: false, type: result.type, error_message: result.errorMessage };
-  return withoutAbsent({
+  return {
     success: true,
     type: result.type,
     fusion_token: result.fusionToken,
     access_token: result.accessToken,
     user_profile: userProfileToJson(result.userProfile),
     device_id: result.deviceId,
-  });
+  };
 }

@@ -1,7 +1,6 @@
 import type { SignInState } from "../../core/user/auth-states.ts";
 import { printed } from "../../core/printed-form.ts";
 import { userProfileToJson, type UserProfile } from "./user-profile.ts";
-import { withoutAbsent } from "./without-absent.ts";
 
 export type AuthStatus = SignInState["status"];
 
@@ -45,7 +44,7 @@ export const printAuthState = ({ status, uiType, userProfile, timestamp }: AuthS
   `AuthState(status: ${status}, uiType: ${uiType}, userId: ${printed(userProfile?.userId)}, timestamp: ${timestamp.toISOString()})`;
 
 export function authStateToJson(state: AuthState) {
-  return withoutAbsent({
+  return {
     status: state.status,
     current_ui_type: state.uiType,
     user_profile: state.userProfile && userProfileToJson(state.userProfile),
@@ -53,5 +52,5 @@ export function authStateToJson(state: AuthState) {
     device_id: state.deviceId,
     error_message: state.errorMessage,
     timestamp: state.timestamp.toISOString(),
-  });
+  };
 }

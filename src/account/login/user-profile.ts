@@ -1,6 +1,5 @@
 import * as z from "zod/mini";
 import { printed } from "../../core/printed-form.ts";
-import { withoutAbsent } from "./without-absent.ts";
 
 /** Any plain value in its text form: some services send ids as numbers. */
 export const textForm = z.pipe(
@@ -46,17 +45,18 @@ export type UserProfile = {
 
 export function userProfileFromJson(json: unknown): UserProfile {
   const { user_id, extra_data, created_at, updated_at, ...same } = storedProfile.parse(json);
-  return withoutAbsent({
+  return {
     userId: user_id,
     ...same,
     extraData: extra_data ?? undefined,
     createdAt: created_at,
     updatedAt: updated_at,
-  });
+  };
 }
 
+/** To be written as JSON, which leaves out what is absent. */
 export function userProfileToJson(profile: UserProfile) {
-  return withoutAbsent({
+  return {
     user_id: profile.userId,
     username: profile.username,
     email: profile.email,
@@ -66,7 +66,7 @@ export function userProfileToJson(profile: UserProfile) {
     extra_data: profile.extraData,
     created_at: profile.createdAt?.toISOString(),
     updated_at: profile.updatedAt?.toISOString(),
-  });
+  };
 }
 
 export const printUserProfile = ({ userId, username, email }: UserProfile) =>
