@@ -4,10 +4,10 @@ import type { StackEntry, StackObserver } from "../ui/pages/page-stack.ts";
 
 /** Tells the performance reports which page is shown. */
 export function pageTracking({ monitorKit }: Platform): StackObserver {
-  const shown = (entry: StackEntry | undefined) => entry && monitorKit.pageShown(entry.name);
+  const shown = ({ name }: StackEntry) => monitorKit.pageShown(name);
   return {
-    didPush: (entry) => shown(entry),
-    didPop: (_, previous) => shown(previous),
+    didPush: shown,
+    didPop: (_, next) => shown(next),
     didRemove: () => {},
   };
 }

@@ -94,8 +94,7 @@ function tabContents(pages: TabPages, { tabs, navigation }: MainNavigator): Read
 }
 
 const barItems = () =>
-  tabItems.map(({ label, icon, selectedIcon }, index) => ({
-    index,
+  tabItems.map(({ label, icon, selectedIcon }) => ({
     name: translateKey(label),
     image: icon,
     selectedImage: selectedIcon,

@@ -2,8 +2,7 @@ import { Button } from "react-aria-components";
 import { useUi } from "../pages/page-context.ts";
 import styles from "./mode-bar.module.css";
 
-export type ModeBarItem = {
-  readonly index: number;
+type ModeBarItem = {
   readonly name: string;
   readonly image: string;
   readonly selectedImage: string;
@@ -22,11 +21,11 @@ export function ModeBar({ items, selectedIndex, onSelect, label }: ModeBarProps)
   const { platform } = useUi();
   return (
     <nav className={styles["bar"]} aria-label={label}>
-      {items.map(({ index, name, image, selectedImage }) => {
+      {items.map(({ name, image, selectedImage }, index) => {
         const isSelected = index === selectedIndex;
         return (
           <Button
-            key={index}
+            key={name}
             className={styles["item"]!}
             aria-label={`${name}，${items.length}之${index + 1}`}
             aria-current={isSelected ? "page" : undefined}

@@ -8,8 +8,6 @@ type ModalRouteProps = {
   label?: string;
   /** The id of what it says further. */
   describedBy?: string;
-  /** What the way out around the dialog is called. */
-  closingLabel?: string;
   isDismissable?: boolean;
   onClose: () => void;
   look?: "card" | "sheet";
@@ -21,7 +19,6 @@ type ModalRouteProps = {
 export function ModalRoute({
   label,
   describedBy,
-  closingLabel = "关闭弹窗",
   isDismissable = true,
   onClose,
   look = "card",
@@ -41,12 +38,12 @@ export function ModalRoute({
         <Dialog
           ref={dialog}
           className={styles["dialog"]!}
-          {...(label && { "aria-label": label })}
-          {...(describedBy && { "aria-describedby": describedBy })}
-          {...(role && { role })}
+          aria-label={label}
+          aria-describedby={describedBy}
+          role={role}
         >
           {children}
-          {isDismissable && <VisuallyHiddenButton label={closingLabel} onPress={onClose} />}
+          {isDismissable && <VisuallyHiddenButton label="关闭弹窗" onPress={onClose} />}
           <FirstFocus dialog={dialog} />
         </Dialog>
       </Modal>

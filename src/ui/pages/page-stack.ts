@@ -3,16 +3,13 @@ import type { PageOpener, PageRoute } from "../../core/page-route.ts";
 import { alwaysShown, ShownPart, type Shown } from "../../core/shown.ts";
 import { Listeners } from "../../platform/listeners.ts";
 
-export type PageKind = "page" | "dialog";
-export type PagePhase = "entering" | "standing" | "leaving";
-
 /** One page or dialog on the stack. */
 export type StackEntry = {
   readonly id: number;
   readonly name: string;
-  readonly kind: PageKind;
+  readonly kind: "page" | "dialog";
   readonly args: unknown;
-  readonly phase: PagePhase;
+  readonly phase: "entering" | "standing" | "leaving";
   /** Whether it is before the user. A dialog goes with the page that it lies over. */
   readonly shown: ShownPart;
   /** For dialogs, which bring their own component; a page is found in the table of pages. */
@@ -23,19 +20,17 @@ export type DialogProps<Args, Result> = { args: Args; close: (result?: Result) =
 
 /** Hears how the stack changes, after it has changed. */
 export interface StackObserver {
-  didPush(entry: StackEntry, previous: StackEntry | undefined): void;
-  didPop(entry: StackEntry, previous: StackEntry | undefined): void;
-  didRemove(entry: StackEntry, previous: StackEntry | undefined): void;
+  didPush(entry: StackEntry): void;
+  didPop(entry: StackEntry, next: StackEntry): void;
+  didRemove(entry: StackEntry): void;
 }
-
-type BackHandler = () => void;
 
 /** The pages of the app, the first one at the bottom. A plain object: services open pages through it, React draws it. */
 export class PageStack implements PageOpener {
   entries: readonly StackEntry[];
   private nextId = 1;
   private endings = new Map<number, (result: unknown) => void>();
-  private backHandlers = new Map<number, BackHandler[]>();
+  private backHandlers = new Map<number, (() => void)[]>();
   private gone = new Map<number, (() => void)[]>();
   private changes = new Listeners<void>();
 
@@ -71,12 +66,11 @@ export class PageStack implements PageOpener {
 
   private push<Result>(page: Omit<StackEntry, "id" | "phase" | "shown">) {
     return new Promise<Result | undefined>((resolve) => {
-      const previous = this.top;
       const shown = page.kind === "page" ? new ShownPart(this.app) : this.topPage.shown;
       const entry: StackEntry = { ...page, id: this.nextId++, phase: "entering", shown };
       this.endings.set(entry.id, resolve as (result: unknown) => void);
       this.change([...this.entries, entry]);
-      for (const observer of this.observers) observer.didPush(entry, previous);
+      for (const observer of this.observers) observer.didPush(entry);
     });
   }
 
@@ -92,9 +86,10 @@ export class PageStack implements PageOpener {
     );
     for (const observer of this.observers) {
       if (wasTop) observer.didPop(entry, this.top);
-      else observer.didRemove(entry, this.top);
+      else observer.didRemove(entry);
     }
-    this.end(id, result);
+    this.endings.get(id)?.(result);
+    this.endings.delete(id);
     if (!wasTop) this.left(id);
   }
 
@@ -109,7 +104,7 @@ export class PageStack implements PageOpener {
   }
 
   /** The page's own way with the back key. Without one, back closes the page. */
-  onBack(id: number, handler: BackHandler) {
+  onBack(id: number, handler: () => void) {
     const handlers = this.backHandlers.get(id) ?? [];
     this.backHandlers.set(id, handlers);
     handlers.push(handler);
@@ -150,10 +145,5 @@ export class PageStack implements PageOpener {
       if (shown === this.topPage.shown) shown.set(true);
     }
     this.changes.tell();
-  }
-
-  private end(id: number, result: unknown) {
-    this.endings.get(id)?.(result);
-    this.endings.delete(id);
   }
 }

@@ -6,9 +6,6 @@ import type {
 } from "../../platform/phone/permissions.ts";
 import { permissionCatalogue, type PermissionType } from "./permission-catalogue.ts";
 
-/** Some of the photos are enough: the app shows those, and may always add new ones. */
-const sufficient = (status: PermissionStatus) => (status === "limited" ? "granted" : status);
-
 /** The app's permissions as this phone grants them. */
 export class DevicePermissions {
   private photoPermission?: Promise<PlatformPermission>;
@@ -34,19 +31,20 @@ export class DevicePermissions {
     return type === "photos" ? this.photoPermissionForDevice() : permissionCatalogue[type].platformPermission;
   }
 
-  /** A phone that gives no answer has granted nothing. */
-  async status(type: PermissionType): Promise<PermissionStatus> {
-    try {
-      return sufficient(await this.permissions.status(await this.platformPermissionFor(type)));
-    } catch {
-      return "denied";
-    }
+  status(type: PermissionType) {
+    return this.answerOf("status", type);
   }
 
   /** Asks the person. */
-  async request(type: PermissionType): Promise<PermissionStatus> {
+  request(type: PermissionType) {
+    return this.answerOf("request", type);
+  }
+
+  /** A phone that gives no answer has granted nothing. Some of the photos are enough: the app may always add new ones. */
+  private async answerOf(question: "status" | "request", type: PermissionType): Promise<PermissionStatus> {
     try {
-      return sufficient(await this.permissions.request(await this.platformPermissionFor(type)));
+      const status = await this.permissions[question](await this.platformPermissionFor(type));
+      return status === "limited" ? "granted" : status;
     } catch {
       return "denied";
     }
