@@ -43,26 +43,14 @@ export function makeNetworkException(message: string, code: string, cause: Cause
   return new AppException("networkException", code, message, cause);
 }
 
-export function makeServiceException(
-  message: string,
-  { code = "UNKNOWN_SERVICE_EXCEPTION", ...cause }: Cause & { code?: string } = {},
-) {
-  return new AppException("serviceException", code, message, cause);
-}
+const makerOf =
+  (type: AppExceptionType, usualCode: string) =>
+  (message: string, { code = usualCode, ...cause }: Cause & { code?: string } = {}) =>
+    new AppException(type, code, message, cause);
 
-export function makeDeviceException(
-  message: string,
-  { code = "DEVICE_EXCEPTION", ...cause }: Cause & { code?: string } = {},
-) {
-  return new AppException("deviceException", code, message, cause);
-}
-
-export function makeUnknownException(
-  message: string,
-  { code = "UNKNOWN_EXCEPTION", ...cause }: Cause & { code?: string } = {},
-) {
-  return new AppException("unknownException", code, message, cause);
-}
+export const makeServiceException = makerOf("serviceException", "UNKNOWN_SERVICE_EXCEPTION");
+export const makeDeviceException = makerOf("deviceException", "DEVICE_EXCEPTION");
+export const makeUnknownException = makerOf("unknownException", "UNKNOWN_EXCEPTION");
 
 export function makeInitException(underlying: unknown, code: string, label: string) {
   return new AppException("systemInitException", code, `应用初始化失败：${label}`, {

@@ -28,7 +28,7 @@ export class AnswerLines {
   }
 
   endLine() {
-    const bytes = joined(this.unfinished);
+    const bytes = Uint8Array.from(this.unfinished.flatMap((part) => [...part]));
     this.unfinished = [];
     if (bytes.length === 0) return;
     let line: string;
@@ -55,15 +55,4 @@ export class AnswerLines {
     }
     if (typeof content === "string") this.listener.text(content);
   }
-}
-
-function joined(parts: readonly Uint8Array[]) {
-  if (parts.length === 1) return parts[0]!;
-  const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
-  let at = 0;
-  for (const part of parts) {
-    whole.set(part, at);
-    at += part.length;
-  }
-  return whole;
 }

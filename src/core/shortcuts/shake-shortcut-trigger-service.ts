@@ -2,7 +2,7 @@ import type { MotionSensors } from "../../platform/phone/motion-sensors.ts";
 import type { Shown } from "../shown.ts";
 import { print } from "../print.ts";
 import { printed } from "../printed-form.ts";
-import { ShakeDetector } from "./shake-detector.ts";
+import { detectShakes } from "./shake-detector.ts";
 import type { ShortcutManager } from "./shortcut-manager.ts";
 
 const pauseBetweenShakes = 2000;
@@ -10,9 +10,8 @@ const pauseBetweenShakes = 2000;
 /** Makes a shake of the phone a shortcut while the app is in the foreground. */
 export class ShakeShortcutTriggerService {
   private isRegistered = false;
-  private enabled = false;
-  private detector: ShakeDetector | undefined;
-  private lastShake: number | undefined;
+  private stopDetecting: (() => void) | undefined;
+  private lastShake = -Infinity;
 
   constructor(
     private readonly manager: ShortcutManager,
@@ -29,21 +28,20 @@ export class ShakeShortcutTriggerService {
   }
 
   private enable(enabled: boolean) {
-    this.enabled = enabled;
-    if (enabled === Boolean(this.detector)) return;
+    if (enabled === Boolean(this.stopDetecting)) return;
     if (enabled) {
-      this.detector = new ShakeDetector(this.sensors, this.shaken);
+      this.stopDetecting = detectShakes(this.sensors, this.shaken);
       print("ShakeShortcutTriggerService: 启动传感器");
     } else {
-      this.detector?.stop();
-      this.detector = undefined;
+      this.stopDetecting?.();
+      this.stopDetecting = undefined;
       print("ShakeShortcutTriggerService: 停止传感器");
     }
   }
 
   private shaken = () => {
     const now = performance.now();
-    if (!this.enabled || (this.lastShake !== undefined && now - this.lastShake < pauseBetweenShakes)) return;
+    if (!this.stopDetecting || now - this.lastShake < pauseBetweenShakes) return;
     this.lastShake = now;
     this.manager
       .dispatch({ trigger: "shake" })

@@ -1,4 +1,4 @@
-import { Dialog, Modal, ModalOverlay } from "react-aria-components";
+import { ModalOverlay } from "react-aria-components";
 import type { PageProps } from "../pages/page-context.ts";
 import type { PageStack } from "../pages/page-stack.ts";
 import { NetworkErrorView } from "./network-error-view.tsx";
@@ -14,11 +14,7 @@ export function showNetworkErrorDialog(pages: PageStack, vibrate: () => void) {
 function NetworkErrorDialog({ args: { vibrate }, close }: PageProps<Settings>) {
   return (
     <ModalOverlay isOpen isDismissable onOpenChange={(isOpen) => !isOpen && close()} className={styles["barrier"]!}>
-      <Modal className={styles["full"]!}>
-        <Dialog role="alertdialog" className={styles["full"]!}>
-          <NetworkErrorView vibrate={vibrate} onClose={() => close()} />
-        </Dialog>
-      </Modal>
+      <NetworkErrorView vibrate={vibrate} onClose={() => close()} />
     </ModalOverlay>
   );
 }

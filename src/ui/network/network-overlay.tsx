@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type ReactNode } from "react";
-import { Dialog, Modal, ModalOverlay } from "react-aria-components";
+import { ModalOverlay } from "react-aria-components";
 import { print } from "../../core/print.ts";
 import { NetworkErrorView } from "./network-error-view.tsx";
 import styles from "./network-error.module.css";
@@ -54,11 +54,7 @@ export function NetworkOverlay({ network, vibrate, children }: NetworkOverlayPro
     <>
       {children}
       <ModalOverlay isOpen={isShown} isKeyboardDismissDisabled className={styles["overlay"]!}>
-        <Modal className={styles["full"]!}>
-          <Dialog role="alertdialog" className={styles["full"]!}>
-            <NetworkErrorView vibrate={vibrate} onClose={dismiss} />
-          </Dialog>
-        </Modal>
+        <NetworkErrorView vibrate={vibrate} onClose={dismiss} />
       </ModalOverlay>
     </>
   );
