@@ -24,16 +24,12 @@ type Press = {
 /** A finger that has moved farther by then neither taps nor holds. */
 const slop = 18;
 
-/** The control may vanish under the finger: then nobody but the window hears that it was lifted. */
+/** By the window: the control may vanish under the finger, and then nobody else hears that it was lifted. */
 function watchFinger(ended: (isCancelled: boolean) => void) {
-  const lifted = ({ isPrimary }: globalThis.PointerEvent) => isPrimary && ended(false);
-  const takenAway = ({ isPrimary }: globalThis.PointerEvent) => isPrimary && ended(true);
-  addEventListener("pointerup", lifted);
-  addEventListener("pointercancel", takenAway);
-  return () => {
-    removeEventListener("pointerup", lifted);
-    removeEventListener("pointercancel", takenAway);
-  };
+  const watch = new AbortController();
+  addEventListener("pointerup", ({ isPrimary }) => isPrimary && ended(false), watch);
+  addEventListener("pointercancel", ({ isPrimary }) => isPrimary && ended(true), watch);
+  return () => watch.abort();
 }
 
 function endPress(press: RefObject<Press | undefined>, isCancelled: boolean) {
@@ -90,8 +86,6 @@ export function useHoldOrTap(handlers: HoldOrTapHandlers) {
       if (current.isHeld) onHoldMove(x, y);
       else if (Math.hypot(x, y) > slop) giveUp();
     },
-    onPointerUp: ({ isPrimary }: PointerEvent) => isPrimary && end(false),
-    onPointerCancel: ({ isPrimary }: PointerEvent) => isPrimary && end(true),
     // Screen readers press with a click alone.
     onClick: ({ detail }: MouseEvent) => {
       if (detail === 0 || isTap.current) onTap();
