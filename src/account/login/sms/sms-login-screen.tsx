@@ -78,7 +78,7 @@ export function SmsLoginScreen({ close, provider, flags }: SmsLoginScreenProps) 
         </TextField>
         {phone && (
           <Button
-            className={styles["clear"]!}
+            className={styles["close"]!}
             aria-label="清除"
             onPress={() => {
               bloc.add({ type: "phoneChanged", text: "" });
