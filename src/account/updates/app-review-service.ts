@@ -1,5 +1,6 @@
 import type { HttpClient } from "../../core/cloud/http-client.ts";
 import type { FeatureUsage } from "../../core/feature-usage.ts";
+import { localTimeText } from "../../core/language/timestamp-texts.ts";
 import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -29,11 +30,8 @@ type ReviewServices = {
 
 const log = (line: () => string) => print(() => `AppReviewService: ${line()}`);
 
-/** Local time, as in "2026-01-31 08:00:00.000". */
-function localTime(now = new Date()) {
-  const shifted = new Date(now.getTime() - now.getTimezoneOffset() * 60_000);
-  return shifted.toISOString().replace("T", " ").slice(0, 23);
-}
+/** As in "2026-01-31 08:00:00.000". */
+const localTime = () => localTimeText().replace("T", " ");
 
 /** Counts how often the app has been of use, and now and then asks for a rating. Nothing here fails. */
 export class AppReviewService implements FeatureUsage {

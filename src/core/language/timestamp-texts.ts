@@ -18,6 +18,10 @@ function spanOf(time: Date, now: Date): Span {
   return time.getFullYear() === now.getFullYear() ? "thisYear" : "otherYear";
 }
 
+/** As stored: ISO 8601 in the phone's own time, without a zone. */
+export const localTimeText = (time = new Date()) =>
+  new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, -1);
+
 /** Short, for the eye: "09:05", "昨天 09:05", "03-07 09:05", "2023 03-07 09:05". */
 export function visibleTimestampText(time: Date, now = new Date()) {
   const clock = `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;

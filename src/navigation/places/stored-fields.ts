@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import { localTimeText } from "../../core/language/timestamp-texts.ts";
 
 /** A field of the user's files: what is absent is written as null. */
 const optional = <Value>(type: z.ZodMiniType<Value, Value>) =>
@@ -12,5 +13,5 @@ export const optionalNumber = optional(z.number());
 /** ISO 8601 in the phone's own time, without a zone. */
 export const localTime = z.codec(z.string().check(z.refine((text) => !Number.isNaN(Date.parse(text)))), z.date(), {
   decode: (text) => new Date(text),
-  encode: (time) => new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, -1),
+  encode: (time) => localTimeText(time),
 });

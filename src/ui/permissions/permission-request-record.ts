@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import { localTimeText } from "../../core/language/timestamp-texts.ts";
 import type { PreferenceStore } from "../../core/storage/preference-store.ts";
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
@@ -15,7 +16,7 @@ export class PermissionRequestRecord {
 
   async recordPermissionRequest(name: string) {
     const requests = await this.load();
-    requests[name] = localTimeText(new Date());
+    requests[name] = localTimeText();
     // Nobody is refused the camera because the phone has no room for a note.
     await this.preferences
       .set(key, JSON.stringify(requests))
@@ -42,9 +43,4 @@ export class PermissionRequestRecord {
       return {};
     }
   }
-}
-
-/** ISO 8601 in the phone's own time, without a zone. */
-function localTimeText(time: Date) {
-  return new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, -1);
 }
