@@ -14,7 +14,6 @@ const tellFailure = (error: unknown) => print(() => `❌ DeviceService: 读取/�
 export class DeviceService {
   private reading?: Promise<string>;
   private migrating?: Promise<void>;
-  private model?: string;
 
   constructor(
     private readonly device: Device,
@@ -64,11 +63,8 @@ export class DeviceService {
 
   /** Manufacturer and model, at most 100 characters. */
   async getDeviceModel() {
-    if (this.model === undefined) {
-      const { manufacturer, model } = await this.device.deviceInformation();
-      this.model = `${manufacturer} ${model}`.trim().slice(0, 100);
-    }
-    return this.model;
+    const { manufacturer, model } = await this.device.deviceInformation();
+    return `${manufacturer} ${model}`.trim().slice(0, 100);
   }
 
   getPackageInfo() {

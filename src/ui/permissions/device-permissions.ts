@@ -8,23 +8,15 @@ import { permissionCatalogue, type PermissionType } from "./permission-catalogue
 
 /** The app's permissions as this phone grants them. */
 export class DevicePermissions {
-  private photoPermission?: Promise<PlatformPermission>;
-
   constructor(
     private readonly permissions: Permissions,
     private readonly device: Device,
   ) {}
 
   /** Android 13 has a permission of its own for photos; before, they belong to the storage. */
-  photoPermissionForDevice() {
-    this.photoPermission ??= this.device.deviceInformation().then(
-      ({ sdkLevel }) => (sdkLevel > 32 ? "photos" : "storage"),
-      (error: unknown) => {
-        delete this.photoPermission;
-        throw error;
-      },
-    );
-    return this.photoPermission;
+  async photoPermissionForDevice(): Promise<PlatformPermission> {
+    const { sdkLevel } = await this.device.deviceInformation();
+    return sdkLevel > 32 ? "photos" : "storage";
   }
 
   async platformPermissionFor(type: PermissionType): Promise<PlatformPermission> {

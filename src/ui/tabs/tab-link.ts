@@ -1,25 +1,20 @@
 import type { Shown } from "../../core/shown.ts";
 import type { SubPages, Tab, TabPageHandlers } from "./tab-page.ts";
 
-type TabLocks = Pick<Tab, "lock" | "unlock" | "ready">;
-
 /** Ties the main screen to the page of a tab, which may be loaded only when it is first wanted. */
 export class TabLink implements Tab {
   private page: TabPageHandlers | undefined;
   private waiting: ((page: TabPageHandlers) => void)[] = [];
-  readonly lock: Tab["lock"];
-  readonly unlock: Tab["unlock"];
-  readonly ready: Tab["ready"];
 
   constructor(
     readonly shown: Shown,
-    { lock, unlock, ready }: TabLocks,
+    private readonly locks: Pick<Tab, "lock" | "unlock" | "ready">,
     readonly subPages?: SubPages,
-  ) {
-    this.lock = lock;
-    this.unlock = unlock;
-    this.ready = ready;
-  }
+  ) {}
+
+  lock = (source: string) => this.locks.lock(source);
+  unlock = (source: string) => this.locks.unlock(source);
+  ready = () => this.locks.ready();
 
   attach(page: TabPageHandlers) {
     this.page = page;
