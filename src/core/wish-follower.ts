@@ -3,7 +3,6 @@ export type WishFollowerOptions<Wish> = {
   readonly reach: (wish: Wish, signal: AbortSignal) => Promise<void>;
   /** How long to wait after so many failures in a row, in milliseconds; nothing gives up until the next wish. */
   readonly pauseAfter: (failures: number, error: unknown) => number | undefined;
-  readonly isSame?: (a: Wish, b: Wish) => boolean;
 };
 
 /**
@@ -35,11 +34,11 @@ export class WishFollower<Wish> {
 
   /** The device is where it is wanted. */
   get isReached() {
-    return this.reached !== undefined && this.isSame(this.reached.wish, this.wanted);
+    return this.reached !== undefined && Object.is(this.reached.wish, this.wanted);
   }
 
   want(wish: Wish) {
-    if (this.isSame(wish, this.wanted) && !this.hasGivenUp) return;
+    if (Object.is(wish, this.wanted) && !this.hasGivenUp) return;
     this.wanted = wish;
     this.failures = 0;
     this.restart();
@@ -55,10 +54,6 @@ export class WishFollower<Wish> {
   async settled() {
     while (this.isFollowing) await this.following;
     if (this.hasGivenUp) throw this.failure;
-  }
-
-  private isSame(a: Wish, b: Wish) {
-    return this.options.isSame ? this.options.isSame(a, b) : Object.is(a, b);
   }
 
   private restart() {

@@ -16,7 +16,6 @@ const isConfigured = ({ appId, appKey }: MonitorCredentials) =>
 /** Starts the crash and performance reports, and with them the user interface: it comes up whatever fails here. */
 export class MonitorService {
   private isStarted = false;
-  private isKitRunning = false;
 
   constructor(
     private readonly kit: MonitorKit,
@@ -47,13 +46,6 @@ export class MonitorService {
     await startUiOnce();
   }
 
-  async updateMonitorUserId(userId: string | undefined) {
-    if (!this.isKitRunning) return;
-    this.kit.setUserId(userId ?? "");
-    if (userId) await this.channels.invoke(channel, "updateUserId", { userId });
-    else await this.channels.invoke(channel, "clearUserId");
-  }
-
   private get currentUserId() {
     return signedInUserId(this.authStates.currentState) ?? "";
   }
@@ -74,14 +66,16 @@ export class MonitorService {
   private async startFully(configuration: MonitorKitConfiguration, startUi: () => Promise<void>) {
     await this.kit.start(configuration, startUi);
     await this.startNativeSdks(configuration);
-    this.isKitRunning = true;
-    this.authStates.onAuthState((state) => void this.sendUserId(signedInUserId(state)));
-    if (this.currentUserId) await this.sendUserId(this.currentUserId);
+    this.authStates.onAuthState((state) => void this.updateMonitorUserId(signedInUserId(state)));
+    if (this.currentUserId) await this.updateMonitorUserId(this.currentUserId);
   }
 
-  private async sendUserId(userId: string | undefined) {
+  /** Once the kit runs. */
+  private async updateMonitorUserId(userId: string | undefined) {
     try {
-      await this.updateMonitorUserId(userId);
+      this.kit.setUserId(userId ?? "");
+      if (userId) await this.channels.invoke(channel, "updateUserId", { userId });
+      else await this.channels.invoke(channel, "clearUserId");
     } catch (error) {
       print(() => printed(error));
     }

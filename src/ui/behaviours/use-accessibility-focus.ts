@@ -21,13 +21,9 @@ export function useAccessibilityFocus(target: RefObject<HTMLElement | null>) {
       print(
         () => `AccessibilityFocusMixin: route=${page.name}, animation=${hasEntrance.current}, status=${page.phase}`,
       );
-    }
-    if (page.phase === "entering") {
-      if (isFirstRun.current) print(() => `AccessibilityFocusMixin: 动画进行中(${page.phase})，添加监听器`);
+      if (page.phase === "entering") print(`AccessibilityFocusMixin: 动画进行中(${page.phase})，添加监听器`);
       isFirstRun.current = false;
-      return;
     }
-    isFirstRun.current = false;
     if (page.phase !== "standing") return;
     print(
       hasEntrance.current
