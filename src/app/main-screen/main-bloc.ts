@@ -59,13 +59,8 @@ export class MainBloc extends Bloc<MainEvent, MainState> {
   override open() {
     const shakes = this.services.shortcuts.pushShortcutHandler(() => this.shaken(), "shake");
     this.keep(() => shakes.release());
+    this.keep(() => this.takePendingSwitch());
     this.add({ type: "MainBlocStarted" });
-  }
-
-  override close() {
-    this.takePendingSwitch();
-    this.onSwitchDone = undefined;
-    super.close();
   }
 
   protected handle(event: MainEvent) {

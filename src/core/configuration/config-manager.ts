@@ -238,19 +238,13 @@ function storageKey(userId: string | undefined) {
   return userId ? `app_config_${userId}` : "app_config_default";
 }
 
-/** The name of the record that a value has the fields of. Two have the same: then it is the one that was meant. */
-function recordNameOf(record: object, meant: ConfigDomain) {
-  const forms = [configDomains[meant], ...Object.values(configDomains)];
-  const form = forms.find(({ defaults }) =>
-    Object.entries(defaults).every(([key, value]) => value === undefined || key in record),
-  );
-  return form?.recordName ?? record.constructor.name;
-}
-
 function checkFields(domain: ConfigDomain, change: object) {
   if (!Object.hasOwn(configDomains, domain)) throw new TypeError(`未知的配置域: ${domain}`);
-  const { recordName: expected, defaults } = configDomains[domain];
-  const actual = Object.keys(change).every((key) => key in defaults) ? expected : recordNameOf(change, domain);
+  const expected = configDomains[domain].recordName;
+  // Two records have the same fields: then it is the one that was meant.
+  const forms = [configDomains[domain], ...Object.values(configDomains)];
+  const form = forms.find(({ defaults }) => Object.keys(change).every((key) => key in defaults));
+  const actual = form?.recordName ?? change.constructor.name;
   if (!writableDomains.includes(domain) || actual !== expected) {
     throw new TypeError(`配置类型不匹配: 期望 ${expected}，实际 ${actual}`);
   }
