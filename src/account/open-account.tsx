@@ -5,7 +5,6 @@ import { httpClientKey } from "../core/cloud/http-client.ts";
 import { ServiceAddress } from "../core/cloud/service-address.ts";
 import { DebugService } from "../core/debug-service.ts";
 import { LoginFlags } from "../core/user/login-flags.ts";
-import { settings } from "../core/settings.ts";
 import { VibrateService } from "../speech/sounds/vibrate-service.ts";
 import { DeviceSpeechSynthesizerManager } from "../speech/output/device-speech-synthesizer-manager.ts";
 import { DeviceSpeechVoiceManager } from "../speech/output/voices/device-speech-voice-manager.ts";
@@ -113,7 +112,7 @@ export function open({ registry, get, platform }: FeatureSurroundings): FeatureP
       featurePage(feedbackRoute, () => <FeedbackScreen {...support} />),
       featurePage(accountDeletionInfoRoute, AccountDeletionInfoScreen),
       featurePage(accountActionRoute, (props) => <AccountActionConfirmScreen {...props} services={leaving} />),
-      featurePage(debugRoute, () => <DebugPage debug={get(DebugService)} isForDesk={settings.isForDesk} />),
+      featurePage(debugRoute, () => <DebugPage debug={get(DebugService)} />),
       featurePage(serviceAddressRoute, (props) => <ServiceAddressPage {...props} services={moving} />),
     ],
   };

@@ -200,15 +200,11 @@ async function describeFailure(error: unknown, url: string, timeLimit: number, s
 
 /** A refusal's answer is JSON whatever its headers say, a text otherwise, and nothing when it can't be read. */
 async function readRefusal(response: Response, timeLimit: number): Promise<HttpResponse> {
-  const { status, headers } = response;
+  const { status, headers, body } = response;
+  const answer = await readAnswer(new Response(body), timeLimit).catch(() => undefined);
   try {
-    const { data } = await readAnswer(new Response(response.body), timeLimit);
-    try {
-      return { status, headers, data: JSON.parse(data as string) as unknown };
-    } catch {
-      return { status, headers, data };
-    }
+    return { status, headers, data: JSON.parse(String(answer?.data)) as unknown };
   } catch {
-    return { status, headers, data: undefined };
+    return { status, headers, data: answer?.data };
   }
 }

@@ -8,7 +8,7 @@ import { serviceAddressRoute } from "../../service-address/service-address-route
 import { SettingsRow } from "../settings-row.tsx";
 
 /** Switches diagnostic features on until the app ends. */
-export function DebugPage({ debug, isForDesk }: { debug: DebugService; isForDesk: boolean }) {
+export function DebugPage({ debug }: { debug: DebugService }) {
   const { pages } = useUi();
   const isOn = useSyncExternalStore(debug.subscribe, () => debug.developerMode);
   return (
@@ -19,7 +19,7 @@ export function DebugPage({ debug, isForDesk }: { debug: DebugService; isForDesk
         isOn={isOn}
         onChange={debug.setDeveloperMode}
       />
-      {isForDesk && (
+      {settings.isForDesk && (
         <SettingsRow
           label="服务地址"
           value={settings.webBaseUrl}
