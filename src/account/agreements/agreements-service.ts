@@ -80,8 +80,7 @@ class UnreadableAnswer extends Error {
 }
 
 function refusal(body: JsonMap, what: string) {
-  const code = serviceCode(body);
-  return makeServiceException(printed(body["message"] ?? what), code === undefined ? {} : { code });
+  return makeServiceException(printed(body["message"] ?? what), { code: serviceCode(body) });
 }
 
 /** Whatever has failed, as something that can be read aloud: `what` says it where the service doesn't, not a program's words. */
@@ -97,9 +96,5 @@ function explained(error: unknown, what: string, method: "get" | "post") {
   const answer = jsonMap(response?.data);
   if (!response || !answer) return networkErrorFromHttp(error, what);
   const code = serviceCode(answer) ?? (method === "post" ? String(response.status) : undefined);
-  return makeServiceException(printed(answer["message"] ?? what), {
-    ...(code !== undefined && { code }),
-    detail: message,
-    underlying: error,
-  });
+  return makeServiceException(printed(answer["message"] ?? what), { code, detail: message, underlying: error });
 }

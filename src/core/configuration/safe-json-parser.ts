@@ -18,6 +18,8 @@ function read<T>(kind: string, json: JsonMap, key: string, fallback: T, take: (v
   }
 }
 
+const textIn = (value: unknown) => (typeof value === "string" && value !== "" ? value : undefined);
+
 function numberIn(value: unknown) {
   const number = typeof value === "string" && value.trim() !== "" ? Number(value) : value;
   return typeof number === "number" && Number.isFinite(number) ? number : undefined;
@@ -25,13 +27,9 @@ function numberIn(value: unknown) {
 
 /** Readers of single fields. A field that can't be read takes its default. */
 export const SafeJsonParser = {
-  parseString: (json: JsonMap, key: string, fallback: string) =>
-    read("字符串", json, key, fallback, (value) => (typeof value === "string" && value !== "" ? value : undefined)),
+  parseString: (json: JsonMap, key: string, fallback: string) => read("字符串", json, key, fallback, textIn),
 
-  parseOptionalString: (json: JsonMap, key: string) =>
-    read<string | undefined>("字符串", json, key, undefined, (value) =>
-      typeof value === "string" && value !== "" ? value : undefined,
-    ),
+  parseOptionalString: (json: JsonMap, key: string) => read<string | undefined>("字符串", json, key, undefined, textIn),
 
   parseBool: (json: JsonMap, key: string, fallback: boolean) =>
     read("布尔", json, key, fallback, (value) => {
