@@ -30,7 +30,8 @@ export class AccessibilityServiceHelper {
 
   /** Hears the present state first, then every change. */
   screenReaderStates(listener: (state: ScreenReaderState) => void): () => void {
-    this.startListening();
+    if (!this.isListening) this.channels.listen(eventChannel, (event) => this.hear(event));
+    this.isListening = true;
     let isWaiting = true;
     const stop = this.states.add((state) => {
       isWaiting = false;
@@ -79,12 +80,6 @@ export class AccessibilityServiceHelper {
 
   private async ask(method: string, args?: unknown) {
     await this.channels.invoke(pluginChannel, method, args).catch(() => {});
-  }
-
-  private startListening() {
-    if (this.isListening) return;
-    this.isListening = true;
-    this.channels.listen(eventChannel, (event) => this.hear(event));
   }
 
   private hear(event: unknown) {

@@ -1,4 +1,5 @@
 import { MissingPluginError, type Channels } from "../../platform/channels.ts";
+import { InTurn } from "../../platform/waiting/in-turn.ts";
 import type { Shown } from "../shown.ts";
 import { jsonMap } from "../configuration/safe-json-parser.ts";
 import { print } from "../print.ts";
@@ -25,8 +26,7 @@ export class VolumeShortcutTriggerService {
   private sentPolicy: ConsumePolicy | undefined;
   /** A browser keeps the volume keys to itself. */
   hasKeys = true;
-  private syncing = false;
-  private resyncRequested = false;
+  private readonly syncs = new InTurn();
 
   constructor(
     private readonly manager: ShortcutManager,
@@ -53,25 +53,17 @@ export class VolumeShortcutTriggerService {
     await this.sync();
   }
 
-  /** Brings the native side in line with what is wanted now. Changes that come meanwhile make one more pass. */
-  private async sync() {
-    this.resyncRequested = true;
-    if (this.syncing) return;
-    this.syncing = true;
-    try {
-      while (this.resyncRequested) {
-        this.resyncRequested = false;
-        const policy: ConsumePolicy = {
-          consumeVolumeUp: !this.registry.hasNoHandler("volumeUp"),
-          consumeVolumeDown: !this.registry.hasNoHandler("volumeDown"),
-        };
-        const shouldListen = this.enabled && (policy.consumeVolumeUp || policy.consumeVolumeDown);
-        await this.sendPolicy(policy);
-        this.listen(shouldListen);
-      }
-    } finally {
-      this.syncing = false;
-    }
+  /** Brings the native side in line with what is wanted when its turn comes. */
+  private sync() {
+    return this.syncs.do(async () => {
+      const policy: ConsumePolicy = {
+        consumeVolumeUp: !this.registry.hasNoHandler("volumeUp"),
+        consumeVolumeDown: !this.registry.hasNoHandler("volumeDown"),
+      };
+      const shouldListen = this.enabled && (policy.consumeVolumeUp || policy.consumeVolumeDown);
+      await this.sendPolicy(policy);
+      this.listen(shouldListen);
+    });
   }
 
   private async sendPolicy(policy: ConsumePolicy) {
