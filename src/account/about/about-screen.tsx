@@ -53,12 +53,10 @@ function useVersion() {
   const { device } = useUi().platform;
   const [version, setVersion] = useState("");
   useEffect(() => {
-    let isHere = true;
     void device.packageInformation().then(
-      (app) => isHere && setVersion(`${app.version}(${app.buildNumber})`),
+      (app) => setVersion(`${app.version}(${app.buildNumber})`),
       () => {},
     );
-    return () => void (isHere = false);
   }, [device]);
   return version;
 }
