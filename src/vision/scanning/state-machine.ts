@@ -7,8 +7,7 @@ export class GoTo<State> {
 }
 
 /** What a handler answers; nothing counts as staying. */
-export type Transition<State> = GoTo<State> | typeof stay | void;
-const stay = "stay";
+export type Transition<State> = GoTo<State> | void;
 
 type Kind<T> = abstract new (...parameters: never[]) => T;
 type Callback<State> = (other: State, data: unknown) => void;
@@ -19,10 +18,10 @@ type Callback<State> = (other: State, data: unknown) => void;
  */
 export class StateMachine<State extends string, Event extends string> {
   private state: State;
-  private readonly allowed = new Map<State, Set<State>>();
+  private readonly allowed = new Set<`${State} ${State}`>();
   private readonly enterCallbacks = new Map<State, Callback<State>>();
   private readonly exitCallbacks = new Map<State, Callback<State>>();
-  private readonly handlers = new Map<State, Map<Event, (data: unknown) => Transition<State>>>();
+  private readonly handlers = new Map<`${State} ${Event}`, (data: unknown) => Transition<State>>();
   private readonly waiting: { readonly event: Event; readonly data: unknown }[] = [];
 
   constructor(initial: State) {
@@ -51,29 +50,21 @@ export class StateMachine<State extends string, Event extends string> {
   }
 
   protected allowTransition(from: State, to: State) {
-    this.allowed.set(from, (this.allowed.get(from) ?? new Set()).add(to));
+    this.allowed.add(`${from} ${to}`);
   }
 
   /** A later handler for the same state and event takes the place of this one, as with the callbacks below. */
   protected onEvent(state: State, event: Event, handler: () => Transition<State>) {
-    const table = this.handlers.get(state) ?? new Map();
-    this.handlers.set(
-      state,
-      table.set(event, () => handler()),
-    );
+    this.handlers.set(`${state} ${event}`, handler);
   }
 
   /** Without data of this kind the event changes nothing. */
   protected onTypedEvent<T>(kind: Kind<T>, state: State, event: Event, handler: (data: T) => Transition<State>) {
-    const table = this.handlers.get(state) ?? new Map();
-    this.handlers.set(
-      state,
-      table.set(event, (data: unknown) => (data instanceof kind ? handler(data) : stay)),
-    );
+    this.handlers.set(`${state} ${event}`, (data) => (data instanceof kind ? handler(data) : undefined));
   }
 
   protected onEnter(state: State, callback: (previous: State) => void) {
-    this.enterCallbacks.set(state, (previous) => callback(previous));
+    this.enterCallbacks.set(state, callback);
   }
 
   /** Without data of this kind the state is entered and nothing runs. */
@@ -88,8 +79,8 @@ export class StateMachine<State extends string, Event extends string> {
   }
 
   private dispatch(event: Event, data: unknown) {
-    const result = this.handlers.get(this.state)?.get(event)?.(data);
-    if (!(result instanceof GoTo) || !this.allowed.get(this.state)?.has(result.state)) return;
+    const result = this.handlers.get(`${this.state} ${event}`)?.(data);
+    if (!(result instanceof GoTo) || !this.allowed.has(`${this.state} ${result.state}`)) return;
     this.exitCallbacks.get(this.state)?.(result.state, result.data);
     this.enterCallbacks.get(result.state)?.(this.state, result.data);
     this.state = result.state;
