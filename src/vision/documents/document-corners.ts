@@ -1,6 +1,6 @@
 import { print } from "../../core/print.ts";
 import type { PictureSize } from "../../platform/camera.ts";
-import type { PicturePoint } from "./document-quad.ts";
+import type { Corners } from "../text/corners.ts";
 import type { Point } from "./finder/model-cells.ts";
 import type { FoundDocument } from "./finder/outline-document.ts";
 import { placeInSquare } from "./finder/square-picture.ts";
@@ -12,7 +12,7 @@ export type DocumentDetectionResult = {
   /** The picture's width by its height. */
   readonly pictureRatio: number;
   /** Clockwise from the top left one. */
-  readonly corners: readonly [PicturePoint, PicturePoint, PicturePoint, PicturePoint];
+  readonly corners: Corners;
   readonly confidence: number;
   readonly type: "document";
   /** Of the box, in pixels of the upright picture. */
@@ -65,10 +65,7 @@ function placeDocument(found: FoundDocument, index: number, size: PictureSize): 
     const rect = [x, y, width, height].map((value) => value.toFixed(1)).join(", ");
     return `✅ 文档 ${index}: 置信度=${probability.toFixed(3)}, 原图rect=(${rect}), 四边形=${corners.length}点`;
   });
-  const normalized = ([cornerX, cornerY]: Point): PicturePoint => ({
-    x: cornerX / size.width,
-    y: cornerY / size.height,
-  });
+  const normalized = ([cornerX, cornerY]: Point) => ({ x: cornerX / size.width, y: cornerY / size.height });
   const [first, second, third, fourth] = corners;
   return {
     pictureRatio: size.width / size.height,

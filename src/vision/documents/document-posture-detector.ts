@@ -1,6 +1,8 @@
 import { translateKey, type TextKey } from "../../core/language/translations.ts";
 import { print } from "../../core/print.ts";
-import { clockwiseCorners, type DocumentQuad, type PicturePoint } from "./document-quad.ts";
+import type { Corners, Point } from "../text/corners.ts";
+import { blockCorners } from "../text/ocr-text-block.ts";
+import type { DocumentQuad } from "./document-quad.ts";
 
 export type DocumentPostureStatus =
   | "ok"
@@ -54,7 +56,6 @@ export const cardPosture: DocumentPostureConfig = {
   rightAngleTolerance: 5,
 };
 
-type Corners = ReturnType<typeof clockwiseCorners>;
 type Side = "left" | "right" | "top" | "bottom";
 
 const opposite: Readonly<Record<Side, Side>> = { left: "right", right: "left", top: "bottom", bottom: "top" };
@@ -70,7 +71,7 @@ export class DocumentPostureDetector {
   constructor(private readonly config: DocumentPostureConfig) {}
 
   checkPosture(quad: DocumentQuad): DocumentPostureResult {
-    const corners = clockwiseCorners(quad);
+    const corners = blockCorners(quad);
     return (
       this.checkCompleteness(corners) ??
       this.checkParallel(corners) ??
@@ -129,8 +130,7 @@ export class DocumentPostureDetector {
   private checkHorizontal(corners: Corners, pictureRatio: number): DocumentPostureResult | undefined {
     const [topLeft, topRight, bottomRight, bottomLeft] = corners;
     // In parts of a tall picture 10° would look like 17°.
-    const slant = (from: PicturePoint, to: PicturePoint) =>
-      inDegrees(Math.atan2(to.y - from.y, (to.x - from.x) * pictureRatio));
+    const slant = (from: Point, to: Point) => inDegrees(Math.atan2(to.y - from.y, (to.x - from.x) * pictureRatio));
     const mean = (slant(topLeft, topRight) + slant(bottomLeft, bottomRight)) / 2;
     // An exact 10° may come out a hair larger.
     if (Math.abs(mean) <= this.config.maxTiltDegrees + 1e-9) return undefined;
@@ -148,7 +148,7 @@ export class DocumentPostureDetector {
 }
 
 function touchedSides(corners: Corners, margin: number) {
-  const touches: Readonly<Record<Side, (corner: PicturePoint) => boolean>> = {
+  const touches: Readonly<Record<Side, (corner: Point) => boolean>> = {
     left: ({ x }) => x < margin,
     right: ({ x }) => x > 1 - margin,
     top: ({ y }) => y < margin,
@@ -158,7 +158,7 @@ function touchedSides(corners: Corners, margin: number) {
 }
 
 /** Where two lines meet, each given by two of its points; nothing for parallel ones. */
-function meetingPoint(a: PicturePoint, b: PicturePoint, c: PicturePoint, d: PicturePoint): PicturePoint | undefined {
+function meetingPoint(a: Point, b: Point, c: Point, d: Point): Point | undefined {
   const [first, second] = [between(a, b), between(c, d)];
   const turn = first.x * second.y - first.y * second.x;
   if (Math.abs(turn) <= 1e-6) return undefined;
@@ -166,14 +166,13 @@ function meetingPoint(a: PicturePoint, b: PicturePoint, c: PicturePoint, d: Pict
   return { x: a.x + way * first.x, y: a.y + way * first.y };
 }
 
-function middleOf(corners: Corners): PicturePoint {
+function middleOf(corners: Corners): Point {
   const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value) / values.length;
   return { x: mean(corners.map(({ x }) => x)), y: mean(corners.map(({ y }) => y)) };
 }
 
 /** A point that isn't there is infinitely far. */
-const distanceBetween = (a: PicturePoint | undefined, b: PicturePoint) =>
-  a ? Math.hypot(a.x - b.x, a.y - b.y) : Infinity;
+const distanceBetween = (a: Point | undefined, b: Point) => (a ? Math.hypot(a.x - b.x, a.y - b.y) : Infinity);
 
 /** Inside the outline, in degrees. */
 function angleAt(corners: Corners, at: number) {
@@ -185,5 +184,5 @@ function angleAt(corners: Corners, at: number) {
   return inDegrees(Math.atan2(Math.abs(cross), before.x * after.x + before.y * after.y));
 }
 
-const between = (from: PicturePoint, to: PicturePoint) => ({ x: to.x - from.x, y: to.y - from.y });
+const between = (from: Point, to: Point) => ({ x: to.x - from.x, y: to.y - from.y });
 const inDegrees = (radians: number) => (radians * 180) / Math.PI;
