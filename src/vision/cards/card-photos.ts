@@ -1,4 +1,3 @@
-import { print } from "../../core/print.ts";
 import type { DocumentDetectionConfig } from "../documents/document-detection-service.ts";
 import type { DocumentQuad } from "../documents/document-quad.ts";
 import { SheetPhotos, type SheetPhotoParts } from "../documents/sheet-photos.ts";
@@ -25,30 +24,18 @@ export const cardDetection: DocumentDetectionConfig = {
   detectionInterval: 100,
 };
 
-const log = (line: () => string) => print(() => `CardStateMachine: ${line()}`);
-
 /** Takes a card's photo, cuts the card out and turns it upright. No photo stays behind but those that are filed. */
-export class CardPhotos {
-  private readonly sheets: SheetPhotos;
-  private readonly turner: CardTurner;
+export class CardPhotos extends SheetPhotos<CardPhotoParts> {
+  private readonly turner = new CardTurner(this.parts);
 
-  constructor(private readonly parts: CardPhotoParts) {
-    this.turner = new CardTurner(parts);
-    this.sheets = new SheetPhotos(parts, {
+  constructor(parts: CardPhotoParts) {
+    super(parts, {
       logName: "CardStateMachine",
       word: "卡片",
       cutName: "card_cropped",
       expandRatio: 0.1,
       detection: cardDetection,
     });
-  }
-
-  take(signal: AbortSignal) {
-    return this.sheets.take(signal);
-  }
-
-  discard(path: string) {
-    return this.sheets.remove(path);
   }
 
   /** Nothing when it could not be kept, or when nobody wants it any more. */
@@ -62,23 +49,23 @@ export class CardPhotos {
       return filed;
     };
     try {
-      const [quad] = await this.sheets.findAgain(photo, preview);
+      const [quad] = await this.findAgain(photo, preview);
       if (signal.aborted) return undefined;
-      const card = (quad && (await this.sheets.cutOut(photo, quad, leftovers))) ?? photo;
+      const card = (quad && (await this.cutOut(photo, quad, leftovers))) ?? photo;
       if (!signal.aborted) await this.turner.turnUpright(card, signal);
       if (signal.aborted) return undefined;
       const cardPath = await file(card);
       if (cardPath === undefined) {
-        log(() => "保存卡片图片失败");
+        this.log(() => "保存卡片图片失败");
         return undefined;
       }
-      log(() => `卡片图片已保存到: ${cardPath}`);
+      this.log(() => `卡片图片已保存到: ${cardPath}`);
       const photoPath = (card === photo ? undefined : await file(photo)) ?? cardPath;
       if (!signal.aborted) return { cardPath, photoPath };
       leftovers.add(cardPath);
       return undefined;
     } finally {
-      for (const path of leftovers) await this.sheets.remove(path);
+      for (const path of leftovers) await this.remove(path);
     }
   }
 }

@@ -221,8 +221,8 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
     const [{ reply, isPhotoKept }] = await Promise.all([this.interpret(card), this.saveToAlbum(card)]);
     // Only now: a reply without text takes its picture along, and the album had to read that.
     const isAnswered = await this.parts.conversation.endReply(reply).catch(() => false);
-    if (!isAnswered && card.photoPath !== card.cardPath) await this.photos.discard(card.cardPath);
-    if (!isPhotoKept) await this.photos.discard(card.photoPath);
+    if (!isAnswered && card.photoPath !== card.cardPath) await this.photos.remove(card.cardPath);
+    if (!isPhotoKept) await this.photos.remove(card.photoPath);
     if (this.hunt.signal.aborted) return;
     this.owner.onCardSaved(card.cardPath);
     this.owner.onCaptured(card.cardPath);

@@ -6,20 +6,9 @@ import { SheetPhotos } from "./sheet-photos.ts";
 export type ReadDocument = { readonly items: readonly DocTextItem[]; readonly photoPath: string };
 
 /** Takes a document's photo, cuts the document out and has it read. No photo stays behind but the one that is filed. */
-export class DocumentPhotos {
-  private readonly sheets: SheetPhotos;
-
-  constructor(private readonly parts: Pick<DocMachineParts, "camera" | "detection" | "reader" | "files" | "photos">) {
-    this.sheets = new SheetPhotos(parts, {
-      logName: "DocStateMachine",
-      word: "文档",
-      cutName: "cropped",
-      expandRatio: 0,
-    });
-  }
-
-  take(signal: AbortSignal) {
-    return this.sheets.take(signal);
+export class DocumentPhotos extends SheetPhotos<DocMachineParts> {
+  constructor(parts: DocMachineParts) {
+    super(parts, { logName: "DocStateMachine", word: "文档", cutName: "cropped", expandRatio: 0 });
   }
 
   /** Nothing where there is no text. */
@@ -27,9 +16,9 @@ export class DocumentPhotos {
     const { reader, photos } = this.parts;
     const leftovers = new Set([photo]);
     try {
-      const [quad] = await this.sheets.findAgain(photo, preview);
+      const [quad] = await this.findAgain(photo, preview);
       if (signal.aborted) return undefined;
-      const cut = quad && (await this.sheets.cutOut(photo, quad, leftovers));
+      const cut = quad && (await this.cutOut(photo, quad, leftovers));
       if (signal.aborted) return undefined;
       const path = cut ?? photo;
       const items = await reader.recognizeDocumentText(path, signal);
@@ -44,11 +33,11 @@ export class DocumentPhotos {
       if (filed === undefined) {
         // The text has been read, and whoever waits for it shall have it: the photo stays where it is.
         print("移动文件到目标目录失败");
-        print("DocStateMachine: 保存图片失败");
+        this.log(() => "保存图片失败");
       } else print(() => `图像已成功保存到: ${filed}`);
       return { items, photoPath };
     } finally {
-      for (const path of leftovers) await this.sheets.remove(path);
+      for (const path of leftovers) await this.remove(path);
     }
   }
 }

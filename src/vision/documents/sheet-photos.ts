@@ -1,19 +1,13 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Files } from "../../platform/stores/files.ts";
+import type { CameraService } from "../camera/camera-service.ts";
 import type { TakePictureOptions } from "../camera/photo-options.ts";
 import type { DocumentDetectionConfig, DocumentDetectionService } from "./document-detection-service.ts";
 import type { DocumentQuad } from "./document-quad.ts";
 
-export interface PhotoCamera {
-  waitForInitialization(): Promise<boolean>;
-  initializeCamera(): Promise<unknown>;
-  /** The photo's path; nothing while the camera has something else to do. */
-  takePicture(options: TakePictureOptions): Promise<string | undefined>;
-}
-
 export type SheetPhotoParts = {
-  readonly camera: PhotoCamera;
+  readonly camera: Pick<CameraService, "waitForInitialization" | "initializeCamera" | "takePicture">;
   readonly detection: Pick<DocumentDetectionService, "detectFromFile" | "cropDocument">;
   readonly files: Pick<Files, "temporaryDirectory" | "delete">;
 };
@@ -39,13 +33,13 @@ const photoOptions: TakePictureOptions = {
 const mostTries = 3;
 
 /** Takes the photo of a sheet or a card, finds it there, and cuts it out. */
-export class SheetPhotos {
+export class SheetPhotos<Parts extends SheetPhotoParts> {
   constructor(
-    private readonly parts: SheetPhotoParts,
+    protected readonly parts: Parts,
     private readonly kind: SheetKind,
   ) {}
 
-  private log(line: () => string) {
+  protected log(line: () => string) {
     print(() => `${this.kind.logName}: ${line()}`);
   }
 
