@@ -103,8 +103,7 @@ export class RecognitionBloc extends Bloc<RecognitionEvent, RecognitionState> {
 
   override open() {
     log("初始化");
-    this.camera.open();
-    this.keep(() => this.camera.close());
+    this.keep(this.camera.follow());
     this.keep(
       whileShown(this.surroundings.tab.shown, () => {
         this.add({ type: "PageVisibilityChanged", isVisible: true });

@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers());
 test("a camera that another app holds at first comes with the light that the page wants", async () => {
   const { camera, hardware } = createTestCamera();
   const tab = new RecognitionCamera(camera);
-  tab.open();
+  const leave = tab.follow();
   hardware.refusals = 1;
   await tab.start("torch");
   expect(camera.isCameraReady).toBe(false);
@@ -23,6 +23,6 @@ test("a camera that another app holds at first comes with the light that the pag
   await camera.resumeCamera();
   await vi.advanceTimersByTimeAsync(8000);
   expect(camera).toMatchObject({ isCameraReady: true, appliedFlashMode: "off" });
-  tab.close();
+  leave();
   camera.dispose();
 });

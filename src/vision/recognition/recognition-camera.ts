@@ -22,19 +22,15 @@ export class RecognitionCamera {
   private awaitedLight: FlashMode | undefined;
   /** Starts and stops overtake each other: only the last one counts. */
   private run = 0;
-  private stopListening = () => {};
 
   constructor(private readonly camera: CameraService) {}
 
-  open() {
-    this.stopListening = this.camera.onChange(() => {
+  /** Returns the way to let go of it. */
+  follow() {
+    return this.camera.onChange(() => {
       this.followZoom();
       this.lightUp();
     });
-  }
-
-  close() {
-    this.stopListening();
   }
 
   async start(flashMode: FlashMode) {
