@@ -23,8 +23,7 @@ import { AlbumImageRecognitionScreen } from "./album/album-image-recognition-scr
 import { SharedPhotoCheck } from "./album/shared-photo-check.ts";
 import { CameraService } from "./camera/camera-service.ts";
 import { AndroidDocumentDetector } from "./documents/android-document-detector.ts";
-import { DocumentDetectionService } from "./documents/document-detection-service.ts";
-import { documentDetectorKey } from "./documents/document-detector.ts";
+import { DocumentDetectionService, documentDetectorKey } from "./documents/document-detection-service.ts";
 import { ExploreAgent } from "./explore/explore-agent.ts";
 import { ImageCompressHelper } from "./images/image-compress-helper.ts";
 import { ImageFormatHelper } from "./images/image-format-helper.ts";

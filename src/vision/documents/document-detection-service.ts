@@ -1,8 +1,9 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+import { serviceKey } from "../../core/service-registry.ts";
 import { PlatformError, type Channels } from "../../platform/channels.ts";
+import type { AndroidDocumentDetector } from "./android-document-detector.ts";
 import { DetectionException } from "./detection-exception.ts";
-import type { DocumentDetector } from "./document-detector.ts";
 import { quadOf, type DocumentQuad } from "./document-quad.ts";
 
 export type DocumentDetectionConfig = {
@@ -32,6 +33,10 @@ const channel = "document_detection";
 /** In milliseconds: a large photo keeps a slow phone busy. */
 const photoLimit = 40_000;
 const log = (line: () => string) => print(() => `DocumentDetectionService: ${line()}`);
+
+/** Finds the sheet of paper or the card in a picture. */
+type DocumentDetector = Pick<AndroidDocumentDetector, "isAvailable" | "detectCameraFrame" | "detectFile">;
+export const documentDetectorKey = serviceKey<DocumentDetector>("DocumentDetector");
 
 /** Finds documents for those who read them, and cuts them out of photos. */
 export class DocumentDetectionService {

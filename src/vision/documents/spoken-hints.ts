@@ -1,12 +1,9 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
-import type { SpeechEndListener } from "../../speech/output/device-speech-synthesizer.ts";
-import { speechUtterance, type SpeechUtterance } from "../../speech/output/speech-utterance.ts";
+import type { DeviceSpeechSynthesizer } from "../../speech/output/device-speech-synthesizer.ts";
+import { speechUtterance } from "../../speech/output/speech-utterance.ts";
 
-export interface HintVoice {
-  enqueuePlayItem(utterance: SpeechUtterance, onEnded?: SpeechEndListener): void;
-  stopAndClearQueue(): Promise<unknown>;
-}
+export type HintVoice = Pick<DeviceSpeechSynthesizer, "enqueuePlayItem" | "stopAndClearQueue">;
 
 const pauseAfterHint = 500;
 /** After so many milliseconds without anything in view the user hears of it, and again after as many. */

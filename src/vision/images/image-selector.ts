@@ -1,16 +1,13 @@
 import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { clamp } from "../../platform/numbers/clamp.ts";
+import type { MotionManager } from "../../positioning/motion-manager.ts";
 import { motionFlags, type MotionState } from "../../positioning/motion-state.ts";
 import type { CameraFrame, CameraFrames } from "../../platform/camera.ts";
 import type { FrameMetadata } from "../camera/frames/frame-metadata.ts";
 
 /** How the phone is held. */
-export interface MotionSource {
-  readonly motionState: MotionState;
-  /** It has been still for as long as is required. */
-  readonly isStableLongEnough: boolean;
-}
+export type MotionSource = Pick<MotionManager, "motionState" | "isStableLongEnough">;
 
 type SelectorSettings = {
   /** How long frames are compared before the best of them is given out. */

@@ -2,6 +2,7 @@ import { print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { CameraFrame, CameraFrames } from "../../platform/camera.ts";
 import { Listeners } from "../../platform/listeners.ts";
+import type { MotionManager } from "../../positioning/motion-manager.ts";
 import type { FollowedSlant } from "../../positioning/slant-sensor.ts";
 import type { MotionSource } from "../images/image-selector.ts";
 import type { DetectStrategy } from "./finder/detect-strategy.ts";
@@ -28,10 +29,7 @@ export type PipelineServices = SignalOutputs & {
   readonly finder: LiveFinder;
   readonly frames: Pick<CameraFrames, "keep">;
   /** Helps to choose steady frames. */
-  readonly motion: MotionSource & {
-    startMotionMonitoring(user: object): void;
-    stopMotionMonitoring(user: object): void;
-  };
+  readonly motion: MotionSource & Pick<MotionManager, "startMotionMonitoring" | "stopMotionMonitoring">;
   /** Lets a phone that is held aslant see upright lamps. */
   readonly slant: { follow(): FollowedSlant };
 };

@@ -5,13 +5,13 @@ import { serveFunctions } from "../../../platform/workers/serve-functions.ts";
 import { DocumentFinder } from "./document-finder.ts";
 import modelUrl from "./document-finder.onnx?url";
 import { PulledPictures } from "./pulled-pictures.ts";
-import { squarePhoto, type PictureSource, type SquarePicture } from "./square-picture.ts";
+import { squarePhoto, type SquarePicture } from "./square-picture.ts";
 
 env.wasm.wasmPaths = { wasm: wasmUrl };
 env.wasm.numThreads = 1;
 
 let finder: Promise<DocumentFinder> | undefined;
-let camera: PictureSource | undefined;
+let camera: PulledPictures | undefined;
 const searches = new InTurn();
 
 function loaded() {

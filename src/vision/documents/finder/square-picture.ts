@@ -9,13 +9,6 @@ export type SquarePicture = {
   readonly height: number;
 };
 
-/** Whoever has live pictures. */
-export interface PictureSource {
-  /** The newest one that wasn't given yet; nothing when none comes for a while. */
-  next(): Promise<SquarePicture | undefined>;
-  close(): void;
-}
-
 /** The place of a picture within its square. */
 export function placeInSquare({ width, height }: { readonly width: number; readonly height: number }) {
   const scale = Math.min(pictureSide / width, pictureSide / height);

@@ -1,14 +1,13 @@
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import { WishFollower } from "../../../core/wish-follower.ts";
+import type { CameraService } from "../../camera/camera-service.ts";
 
 /** The camera as far as its zoom and its stabilisation go. */
-export interface ViewCamera {
-  setMainCameraBaseZoom(): Promise<void>;
-  returnZoom(): Promise<void>;
-  isVideoStabilizationSupported(): Promise<boolean>;
-  setVideoStabilization(mode: "standard" | "off"): Promise<void>;
-}
+type ViewCamera = Pick<
+  CameraService,
+  "setMainCameraBaseZoom" | "returnZoom" | "isVideoStabilizationSupported" | "setVideoStabilization"
+>;
 
 /** Just stabilised, the picture still moves by itself, in milliseconds. */
 const warmUp = 1000;
