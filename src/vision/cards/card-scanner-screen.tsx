@@ -1,4 +1,4 @@
-import { useMemo, useRef } from "react";
+import { useMemo } from "react";
 import { translateKey } from "../../core/language/translations.ts";
 import { useArrivalAnnouncement } from "../../ui/behaviours/use-arrival-announcement.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
@@ -7,9 +7,7 @@ import { CameraPermissionGate } from "../../ui/permissions/camera-permission-gat
 import { PermissionPrompt } from "../../ui/pieces/permission-prompt.tsx";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
-import { useCamera } from "../camera/preview/use-camera.ts";
-import { useLateCameraNotice } from "../camera/preview/use-late-camera-notice.ts";
-import { useWayBack } from "../camera/preview/use-way-back.ts";
+import { useCameraPicture } from "../camera/preview/use-camera-picture.ts";
 import { outlineOfQuad } from "../documents/document-quad.ts";
 import { ScanViewfinder } from "../reading/scan-viewfinder.tsx";
 import { CardScannerBloc, type CardScannerServices } from "./card-scanner-bloc.ts";
@@ -20,14 +18,11 @@ const action = "识别卡证";
 export function CardScannerScreen({ tab, services }: TabPageProps & { services: CardScannerServices }) {
   const { pages, announcer } = useUi();
   const { camera } = services;
-  useCamera(camera);
   const bloc = useBloc(() => new CardScannerBloc(services, { tab, pages, announcer }));
   const state = useBlocState(bloc);
   useTabPage(tab, {});
-  const picture = useRef<HTMLButtonElement>(null);
-  useWayBack(picture, camera.isCameraReady);
   const { type, isVisible, blocks, status } = state;
-  useLateCameraNotice(isVisible && type !== "PermissionRequired" && !camera.isCameraReady);
+  const picture = useCameraPicture(camera, isVisible && type !== "PermissionRequired");
   const outlines = useMemo(() => (type === "Scanning" ? blocks.map(outlineOfQuad) : []), [type, blocks]);
 
   if (state.type === "PermissionRequired") return <MissingPermissions names={state.missing} />;

@@ -1,13 +1,11 @@
-import { useMemo, useRef } from "react";
+import { useMemo } from "react";
 import { translateKey } from "../../core/language/translations.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
 import { useUi } from "../../ui/pages/page-context.ts";
 import { CameraPermissionGate } from "../../ui/permissions/camera-permission-gate.tsx";
 import type { TabPageProps } from "../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
-import { useCamera } from "../camera/preview/use-camera.ts";
-import { useLateCameraNotice } from "../camera/preview/use-late-camera-notice.ts";
-import { useWayBack } from "../camera/preview/use-way-back.ts";
+import { useCameraPicture } from "../camera/preview/use-camera-picture.ts";
 import { outlineOfQuad } from "../documents/document-quad.ts";
 import { ScanViewfinder } from "./scan-viewfinder.tsx";
 import { ScannerBloc, type ScannerServices } from "./scanner-bloc.ts";
@@ -19,13 +17,10 @@ type ScannerScreenProps = TabPageProps & { kind: ScannerKind; services: ScannerS
 export function ScannerScreen({ tab, kind, services }: ScannerScreenProps) {
   const { pages, announcer } = useUi();
   const { camera } = services;
-  useCamera(camera);
   const bloc = useBloc(() => new ScannerBloc(kind, services, { tab, pages, announcer }));
   const { type, isVisible, blocks, status } = useBlocState(bloc);
   useTabPage(tab, {});
-  const picture = useRef<HTMLButtonElement>(null);
-  useWayBack(picture, camera.isCameraReady);
-  useLateCameraNotice(isVisible && !camera.isCameraReady);
+  const picture = useCameraPicture(camera, isVisible);
   const outlines = useMemo(() => blocks.map(outlineOfQuad), [blocks]);
 
   if (!camera.isCameraReady) return <CameraPermissionGate action={kind.action} />;

@@ -3,7 +3,7 @@ import { requestAccessibilityFocus } from "../../../ui/behaviours/use-accessibil
 import { usePage, useUi } from "../../../ui/pages/page-context.ts";
 
 /** Whoever was at something that has gone, as the camera does with the app, goes on at the picture. */
-export function useWayBack(picture: RefObject<HTMLElement | null>, hasPicture: boolean, hasPanel = false) {
+export function useWayBack(picture: RefObject<HTMLElement | null>, hasPicture: boolean, hasPanel: boolean) {
   const isAtPicture = useLastFocus(picture);
   const { pages } = useUi();
   const { id } = usePage();

@@ -1,21 +1,17 @@
-import { useEffect, useRef } from "react";
 import { translateKey, type TextKey } from "../../../core/language/translations.ts";
 import { useBack } from "../../../ui/behaviours/use-back.ts";
 import { useBlocState } from "../../../ui/behaviours/use-bloc.ts";
-import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import { CameraPermissionGate } from "../../../ui/permissions/camera-permission-gate.tsx";
 import type { CameraService } from "../../camera/camera-service.ts";
 import { AdvancedCameraPreview } from "../../camera/preview/advanced-camera-preview.tsx";
-import { useCamera } from "../../camera/preview/use-camera.ts";
-import { useLateCameraNotice } from "../../camera/preview/use-late-camera-notice.ts";
+import { useCameraPicture } from "../../camera/preview/use-camera-picture.ts";
 import { PictureHint } from "../image/picture-hint.tsx";
-import { useWayBack } from "../../camera/preview/use-way-back.ts";
 import { VolumeBars } from "../../asking/volume-bars.tsx";
 import type { AskingBloc } from "../../asking/asking-bloc.ts";
+import { AskingButton } from "../../asking/asking-button.tsx";
 import styles from "./asked-picture.module.css";
 import type { AskingPhase, AskingState } from "../../asking/asking-state.ts";
-import overPicture from "../../camera/preview/picture-button.module.css";
 import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 
 type AskedPictureProps = {
@@ -34,27 +30,12 @@ const waiting: readonly AskingPhase["type"][] = ["Recognizing", "Stopping"];
 /** The whole picture is one button: it is held to ask, and tapped for what the page does with the question. */
 export function AskedPicture({ bloc, camera, labelKey, hintKey }: AskedPictureProps) {
   const { platform } = useUi();
-  useCamera(camera);
   const state = useBlocState(bloc);
-  const press = useHoldOrTap({
-    onTap: () => bloc.add({ type: "Tapped" }),
-    onHoldStart: () => bloc.add({ type: "LongPressStarted" }),
-    onHoldMove: (x, y) => bloc.add({ type: "LongPressMoved", x, y }),
-    onHoldEnd: (isCancelled) => bloc.add({ type: "LongPressEnded", isCancelled }),
-    holdDelay,
-  });
-  const { isCameraReady } = camera;
-  const picture = useRef<HTMLButtonElement>(null);
-  useWayBack(picture, isCameraReady);
-  // The picture goes with the camera, and with it the button that is being held.
-  useEffect(() => {
-    if (!isCameraReady) bloc.add({ type: "LongPressEnded", isCancelled: true });
-  }, [bloc, isCameraReady]);
+  const picture = useCameraPicture(camera, state.isPageVisible);
   const canGoBack = state.isPageVisible && [...atWork, ...waiting].includes(state.type);
   useBack(canGoBack ? () => bloc.add({ type: "BackPressed" }) : undefined);
-  useLateCameraNotice(state.isPageVisible && !isCameraReady);
 
-  if (!isCameraReady) return <CameraPermissionGate action="拍摄" />;
+  if (!camera.isCameraReady) return <CameraPermissionGate action="拍摄" />;
   return (
     <div className={styles["picture"]}>
       <AdvancedCameraPreview camera={camera} />
@@ -64,13 +45,7 @@ export function AskedPicture({ bloc, camera, labelKey, hintKey }: AskedPicturePr
         {atWork.includes(state.type) && <img src={platform.assets.url("assets/image/logo_loading.gif")} alt="" />}
         {waiting.includes(state.type) && <TurningRing />}
       </div>
-      <button
-        ref={picture}
-        type="button"
-        className={overPicture["button"]}
-        aria-label={translateKey(labelKey(state))}
-        {...press}
-      />
+      <AskingButton ref={picture} bloc={bloc} label={translateKey(labelKey(state))} holdDelay={holdDelay} />
     </div>
   );
 }

@@ -1,4 +1,3 @@
-import { useEffect, useRef } from "react";
 import { CameraPermissionGate } from "../../../ui/permissions/camera-permission-gate.tsx";
 import { print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
@@ -9,15 +8,13 @@ import { useUi } from "../../../ui/pages/page-context.ts";
 import type { TabPageProps } from "../../../ui/tabs/tab-page.ts";
 import { useTabPage } from "../../../ui/tabs/use-tab-page.ts";
 import { AdvancedCameraPreview } from "../../camera/preview/advanced-camera-preview.tsx";
-import { useCamera } from "../../camera/preview/use-camera.ts";
-import { useLateCameraNotice } from "../../camera/preview/use-late-camera-notice.ts";
-import { useWayBack } from "../../camera/preview/use-way-back.ts";
+import { useCameraPicture } from "../../camera/preview/use-camera-picture.ts";
 import type { PhotoServices } from "../photo-services.ts";
 import { FollowUpPanel } from "./follow-up-panel.tsx";
 import { ImageRecognitionBloc } from "./image-recognition-bloc.ts";
 import styles from "./image-recognition-screen.module.css";
 import type { AskingPhase } from "../../asking/asking-state.ts";
-import { useHoldOrTap } from "../../../ui/behaviours/use-hold-or-tap.ts";
+import { AskingButton } from "../../asking/asking-button.tsx";
 import { PictureHint } from "./picture-hint.tsx";
 import { VolumeBars } from "../../asking/volume-bars.tsx";
 import overPicture from "../../camera/preview/picture-button.module.css";
@@ -30,7 +27,6 @@ const waiting: readonly AskingPhase["type"][] = ["Capturing", "Recording", "Reco
 export function ImageRecognitionScreen({ tab, services }: TabPageProps & { services: PhotoServices }) {
   const { pages, announcer, platform } = useUi();
   const { camera } = services;
-  useCamera(camera);
   const bloc = useBloc(() => new ImageRecognitionBloc(services, { tab, pages, announcer, platform }));
   const state = useBlocState(bloc);
   useTabPage(tab, {
@@ -41,22 +37,8 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
       bloc.add({ type: "AutoCaptureRequested", question: params["question"] });
     },
   });
-  const press = useHoldOrTap({
-    onTap: () => bloc.add({ type: "Tapped" }),
-    onHoldStart: () => bloc.add({ type: "LongPressStarted" }),
-    onHoldMove: (x, y) => bloc.add({ type: "LongPressMoved", x, y }),
-    onHoldEnd: (isCancelled) => bloc.add({ type: "LongPressEnded", isCancelled }),
-  });
-
-  const viewfinder = useRef<HTMLButtonElement>(null);
   const { canFollowUp } = state;
-  useWayBack(viewfinder, camera.isCameraReady, canFollowUp);
-  // The picture goes with the camera, and with it the button that is being held.
-  useEffect(() => {
-    if (!camera.isCameraReady) bloc.add({ type: "LongPressEnded", isCancelled: true });
-  }, [bloc, camera.isCameraReady]);
-  useLateCameraNotice(state.isPageVisible && !camera.isCameraReady);
-
+  const viewfinder = useCameraPicture(camera, state.isPageVisible, canFollowUp);
   const isWaiting = waiting.includes(state.type);
   useBack(isWaiting && state.isPageVisible ? () => bloc.add({ type: "BackPressed" }) : undefined);
 
@@ -70,13 +52,7 @@ export function ImageRecognitionScreen({ tab, services }: TabPageProps & { servi
         <AdvancedCameraPreview camera={camera} />
         {hasHint && <PictureHint textKey="A00183" />}
         {isRecording && <VolumeBars />}
-        <button
-          ref={viewfinder}
-          type="button"
-          className={overPicture["button"]}
-          aria-label={translateKey("A00027")}
-          {...press}
-        />
+        <AskingButton ref={viewfinder} bloc={bloc} label={translateKey("A00027")} />
       </div>
       {canFollowUp && <FollowUpPanel bloc={bloc} state={state} />}
       {isBusy && (
