@@ -1,5 +1,5 @@
 import { serveFunctions } from "../../platform/workers/serve-functions.ts";
-import { jpegSize, type JpegSize } from "./jpeg-size.ts";
+import { drawPhoto, type JpegSize } from "./jpeg-size.ts";
 
 /** Turned upright when the photo says how it was held. Nothing for what is no picture that this browser knows. */
 const opened = (image: Blob) => createImageBitmap(image).catch(() => undefined);
@@ -14,17 +14,7 @@ const functions = {
   },
   toJpeg: async (image: Blob, size: JpegSize, quality: number) => {
     const picture = await opened(image);
-    if (!picture) return undefined;
-    const { width, height } = jpegSize(picture, size);
-    const canvas = new OffscreenCanvas(width, height);
-    const context = canvas.getContext("2d", { alpha: false })!;
-    // What is transparent would turn black, and black writing on it disappear.
-    context.fillStyle = "#fff";
-    context.fillRect(0, 0, width, height);
-    context.imageSmoothingQuality = "high";
-    context.drawImage(picture, 0, 0, width, height);
-    picture.close();
-    return canvas.convertToBlob({ type: "image/jpeg", quality: quality / 100 });
+    return picture && drawPhoto(picture, size).canvas.convertToBlob({ type: "image/jpeg", quality: quality / 100 });
   },
 };
 export type ImageFunctions = typeof functions;

@@ -14,3 +14,16 @@ export function jpegSize({ width, height }: ImageSize, wanted: JpegSize): ImageS
   const side = (length: number) => Math.max(1, Math.round(length * Math.min(1, scale)));
   return { width: side(width), height: side(height) };
 }
+
+/** A copy of a photo, which is closed. */
+export function drawPhoto(photo: ImageBitmap, size: JpegSize, settings: CanvasRenderingContext2DSettings = {}) {
+  const { width, height } = jpegSize(photo, size);
+  const context = new OffscreenCanvas(width, height).getContext("2d", { ...settings, alpha: false })!;
+  // What is transparent would turn black, and black writing on it disappear.
+  context.fillStyle = "#fff";
+  context.fillRect(0, 0, width, height);
+  context.imageSmoothingQuality = "high";
+  context.drawImage(photo, 0, 0, width, height);
+  photo.close();
+  return context;
+}

@@ -1,17 +1,10 @@
-import type { Picture } from "../picture.ts";
+import { jpegSize } from "../../../images/jpeg-size.ts";
 
 /** What a phone can hold beside the picture itself. A larger photo is read smaller. */
 const mostPixels = 50_000_000;
 const stripHeight = 640;
 /** The longer side of the picture that is shown. */
 const shownSide = 1600;
-
-type Size = Pick<Picture, "width" | "height">;
-
-const scaled = ({ width, height }: Size, scale: number) => ({
-  width: Math.max(1, Math.round(width * Math.min(1, scale))),
-  height: Math.max(1, Math.round(height * Math.min(1, scale))),
-});
 
 /**
  * Opens a photo once, upright as it was held: its pixels for the search, and a small one to show. `pause` lets other work of
@@ -22,8 +15,8 @@ export async function readPhoto(photo: Blob, pause: <T>(work: () => T) => Promis
     throw new Error("无法解码相册图片像素", { cause: error });
   });
   try {
-    const { width, height } = scaled(bitmap, Math.sqrt(mostPixels / (bitmap.width * bitmap.height)));
-    const shown = scaled({ width, height }, shownSide / Math.max(width, height));
+    const { width, height } = jpegSize(bitmap, { mostPixels });
+    const shown = jpegSize({ width, height }, { longSide: shownSide, shortSide: 0 });
     const preview = await createImageBitmap(bitmap, {
       resizeWidth: shown.width,
       resizeHeight: shown.height,
