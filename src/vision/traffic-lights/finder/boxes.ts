@@ -29,6 +29,16 @@ export function overlapOfSmaller(a: Box, b: Box) {
   return shared === 0 ? 0 : shared / Math.min(areaOf(a), areaOf(b));
 }
 
+/** Whether they show one lamp, told by their places alone. */
+export const areOnOneSpot = (a: Box, b: Box) => overlap(a, b) >= 0.3 || overlapOfSmaller(a, b) >= 0.5;
+
+/** Of those that are the same only the first. */
+export function firstOfEach<T>(things: readonly T[], areSame: (kept: T, other: T) => boolean) {
+  const kept: T[] = [];
+  for (const thing of things) if (!kept.some((other) => areSame(other, thing))) kept.push(thing);
+  return kept;
+}
+
 export function distanceOfCentres(a: Box, b: Box) {
   return Math.hypot(a.x + a.width / 2 - b.x - b.width / 2, a.y + a.height / 2 - b.y - b.height / 2);
 }

@@ -1,11 +1,12 @@
 import { clamp } from "../../../platform/numbers/clamp.ts";
 import {
   areaOf,
+  areOnOneSpot,
   distanceOfCentres,
+  firstOfEach,
   haveComparableAreas,
   largestSide,
   overlap,
-  overlapOfSmaller,
   type Box,
 } from "./boxes.ts";
 import { colorEvidence } from "./light-color-verifier.ts";
@@ -159,7 +160,6 @@ function isExpired({ light, misses, hits, lastSeen, fromFinal }: LightTrack, tim
 }
 
 function withoutDuplicates(tracks: readonly LightTrack[]) {
-  if (tracks.length < 2) return [...tracks];
   const sorted = tracks.toSorted(
     (a, b) =>
       Number(b.fromFinal) - Number(a.fromFinal) ||
@@ -168,12 +168,5 @@ function withoutDuplicates(tracks: readonly LightTrack[]) {
       areaOf(b.light) - areaOf(a.light) ||
       b.light.prob - a.light.prob,
   );
-  const kept: LightTrack[] = [];
-  for (const track of sorted) {
-    const isKnown = kept.some(
-      ({ light }) => overlap(light, track.light) >= 0.3 || overlapOfSmaller(light, track.light) >= 0.5,
-    );
-    if (!isKnown) kept.push(track);
-  }
-  return kept;
+  return firstOfEach(sorted, (kept, other) => areOnOneSpot(kept.light, other.light));
 }

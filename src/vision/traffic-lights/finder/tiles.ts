@@ -1,5 +1,5 @@
 import { clamp } from "../../../platform/numbers/clamp.ts";
-import { areaOf, largestSide, overlap, overlapOfSmaller, type Box } from "./boxes.ts";
+import { areaOf, areOnOneSpot, firstOfEach, largestSide, type Box } from "./boxes.ts";
 import { ColourTally } from "./lamp-colour.ts";
 import type { Picture } from "./picture.ts";
 import type { TrafficLight } from "./traffic-light.ts";
@@ -58,14 +58,10 @@ export function orderTilesByColor(picture: Picture, tiles: readonly Box[]): read
 
 /** One light for each lamp that several tiles have seen. Colours don't count: on one spot the larger box stays. */
 export function mergeDuplicates(lights: readonly TrafficLight[]): TrafficLight[] {
-  const kept: TrafficLight[] = [];
   const sorted = lights.toSorted(
     (a, b) => areaOf(b) - areaOf(a) || b.prob - a.prob || a.label - b.label || a.y - b.y || a.x - b.x,
   );
-  for (const light of lights.length < 2 ? lights : sorted) {
-    if (!kept.some((other) => overlap(other, light) >= 0.3 || overlapOfSmaller(other, light) >= 0.5)) kept.push(light);
-  }
-  return kept;
+  return firstOfEach(sorted, areOnOneSpot);
 }
 
 /** Whether a piece of a picture shows a light with its housing, or as much of that as the picture has. */

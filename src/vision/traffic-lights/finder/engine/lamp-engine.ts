@@ -1,5 +1,5 @@
 import { clamp } from "../../../../platform/numbers/clamp.ts";
-import { distanceOfCentres, largestSide, overlap, overlapOfSmaller } from "../boxes.ts";
+import { distanceOfCentres, firstOfEach, largestSide, overlap, overlapOfSmaller } from "../boxes.ts";
 import { checkPicture, type Picture } from "../picture.ts";
 import { green, red, type LightLabel, type TrafficLight } from "../traffic-light.ts";
 import { isGreenSign } from "./green-sign.ts";
@@ -142,13 +142,8 @@ function probability(logit: number, lamp: LampCandidate) {
 
 /** Digits beside the man are no second light, and a head on which both colours seem lit is red. */
 function oneForEachHead(lights: readonly TrafficLight[], nmsThreshold: number) {
-  const kept: TrafficLight[] = [];
-  for (const light of [
-    ...lights.filter(({ label }) => label === red),
-    ...lights.filter(({ label }) => label !== red),
-  ]) {
-    if (!kept.some((other) => areOneLight(other, light, nmsThreshold))) kept.push(light);
-  }
+  const redFirst = lights.toSorted((a, b) => a.label - b.label);
+  const kept = firstOfEach(redFirst, (light, other) => areOneLight(light, other, nmsThreshold));
   return kept.sort((a, b) => b.prob - a.prob);
 }
 

@@ -1,4 +1,4 @@
-import { overlap, shift } from "../boxes.ts";
+import { firstOfEach, overlap, shift } from "../boxes.ts";
 import { rankVerified, type VerifiedCandidates } from "../light-color-verifier.ts";
 import { cutPicture, type Picture } from "../picture.ts";
 import { SmallTargetConfirmer, type SmallTargetReport } from "../small-target-confirmer.ts";
@@ -47,11 +47,8 @@ export async function scanStillImage(picture: Picture, detectStill: RunDetector,
 
 /** Of two boxes of one colour on one spot, the surer one stays. */
 export function suppressSameLabel(lights: readonly TrafficLight[]): readonly TrafficLight[] {
-  const kept: TrafficLight[] = [];
-  for (const light of lights.toSorted((a, b) => b.prob - a.prob)) {
-    if (!kept.some((other) => other.label === light.label && overlap(other, light) >= 0.5)) kept.push(light);
-  }
-  return kept;
+  const sorted = lights.toSorted((a, b) => b.prob - a.prob);
+  return firstOfEach(sorted, (kept, other) => kept.label === other.label && overlap(kept, other) >= 0.5);
 }
 
 export async function probePhoto(picture: Picture, order: ProbeOrder, detectStill: RunDetector): Promise<ProbedLights> {
