@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, type CSSProperties } from "react";
 import { print } from "../../../core/print.ts";
 import { useIsShown } from "../../../ui/behaviours/use-shown.ts";
+import { TurningRing } from "../../../ui/pieces/turning-ring.tsx";
 import type { CameraEvent } from "../camera-event.ts";
 import type { CameraService } from "../camera-service.ts";
 import styles from "./advanced-camera-preview.module.css";
@@ -30,7 +31,7 @@ export function AdvancedCameraPreview({ camera }: { camera: CameraService }) {
   if (!controller?.isInitialized) {
     return (
       <div className={styles["area"]} aria-hidden="true">
-        <div className={styles["progress"]} />
+        <TurningRing />
       </div>
     );
   }
