@@ -1,4 +1,4 @@
-import type { DocumentDetectionConfig } from "../documents/document-detection-service.ts";
+import { usualDetection, type DocumentDetectionConfig } from "../documents/document-detection-service.ts";
 import type { DocumentQuad } from "../documents/document-quad.ts";
 import { SheetPhotos, type SheetPhotoParts } from "../documents/sheet-photos.ts";
 import { CardTurner, type CardTurnerParts } from "./card-turner.ts";
@@ -17,11 +17,9 @@ export type StoredCard = {
 
 /** The card of a live picture lies well below the size of a sheet. */
 export const cardDetection: DocumentDetectionConfig = {
+  ...usualDetection,
   minAreaThreshold: 0.05,
   maxResults: 1,
-  confidenceThreshold: 0.5,
-  enableRealTimeDetection: true,
-  detectionInterval: 100,
 };
 
 /** Takes a card's photo, cuts the card out and turns it upright. No photo stays behind but those that are filed. */

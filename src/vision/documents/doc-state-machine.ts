@@ -5,6 +5,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { PictureSize } from "../../platform/camera.ts";
 import { GoTo, StateMachine } from "../scanning/state-machine.ts";
 import type { DocMachineOwner, DocMachineParts, DocTextItem } from "./doc-machine-parts.ts";
+import { usualDetection } from "./document-detection-service.ts";
 import { DocumentPhotos } from "./document-photos.ts";
 import { documentPosture, DocumentPostureDetector } from "./document-posture-detector.ts";
 import type { DocumentQuad } from "./document-quad.ts";
@@ -45,13 +46,7 @@ class DocErrorEvent {
 const sheet: HuntedSheet = {
   logName: "DocStateMachine",
   word: "文档",
-  detection: {
-    minAreaThreshold: 0.1,
-    maxResults: 1,
-    confidenceThreshold: 0.5,
-    enableRealTimeDetection: true,
-    detectionInterval: 100,
-  },
+  detection: { ...usualDetection, minAreaThreshold: 0.1, maxResults: 1 },
   posture: new DocumentPostureDetector(documentPosture),
 };
 
