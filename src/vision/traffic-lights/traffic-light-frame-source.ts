@@ -1,9 +1,6 @@
 import type { CameraFrame, CameraFrames } from "../../platform/camera.ts";
 import { ImageSelector, type MotionSource } from "../images/image-selector.ts";
 
-/** Frames below the threshold show no lamp's colour and are left out. */
-export type ContentGate = { readonly isOn: boolean; readonly threshold: number };
-
 export type SelectedFrame = {
   /** The camera's number, by which its pixels can be pulled until the frame is given back. */
   readonly id: number;
@@ -35,7 +32,8 @@ export class TrafficLightFrameSource {
   constructor(
     motion: MotionSource,
     frames: Pick<CameraFrames, "keep">,
-    public contentGate: ContentGate,
+    /** Frames with less of a lamp's colour are left out. */
+    public contentGate: number,
     private readonly slant: () => number,
   ) {
     this.selector = new ImageSelector(motion, frames, {
@@ -82,8 +80,7 @@ export class TrafficLightFrameSource {
   }
 
   private contentGateAccepts(frame: CameraFrame) {
-    const { isOn, threshold } = this.contentGate;
-    return !isOn || colorScore(frame) >= threshold || performance.now() - this.lastSelection >= longestGate;
+    return colorScore(frame) >= this.contentGate || performance.now() - this.lastSelection >= longestGate;
   }
 }
 

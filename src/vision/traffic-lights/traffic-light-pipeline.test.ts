@@ -70,7 +70,7 @@ function startPipeline({ isGateOn = false } = {}) {
         },
       },
     },
-    { strategy: "twoSquare", contentGate: { isOn: isGateOn, threshold: 0.03 } },
+    { strategy: "twoSquare", contentGate: isGateOn ? 0.03 : 0 },
   );
   pipeline.results.add((event) => events.push(event));
   let lastId = -1;

@@ -11,7 +11,7 @@ import { smallTargetLine } from "./finder/photo/light-texts.ts";
 import { red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
 import { turnBox } from "./finder/upright-picture.ts";
 import { RateAverage } from "./rate-average.ts";
-import { TrafficLightFrameSource, type ContentGate, type SelectedFrame } from "./traffic-light-frame-source.ts";
+import { TrafficLightFrameSource, type SelectedFrame } from "./traffic-light-frame-source.ts";
 import { longestTrust, readRoad, TrustController, type SignalOutputs } from "./trust-controller.ts";
 
 /** Looks at a frame that the camera keeps. `id` tells one time of watching from the next. */
@@ -36,7 +36,7 @@ export type PipelineServices = SignalOutputs & {
 
 export type TrafficLightPipelineConfig = {
   readonly strategy: DetectStrategy;
-  readonly contentGate: ContentGate;
+  readonly contentGate: number;
 };
 
 export type PipelineFrameResult = {
@@ -134,7 +134,7 @@ export class TrafficLightPipeline {
     this.strategy = strategy;
   }
 
-  setContentGate(gate: ContentGate) {
+  setContentGate(gate: number) {
     this.source.contentGate = gate;
   }
 

@@ -62,7 +62,7 @@ test.each([0, 25, -25])(
     const watch = () => {
       const pipeline = new TrafficLightPipeline(
         { ...user.outputs, finder, frames, motion, slant: new SlantSensor(sensors) },
-        { strategy: "twoSquare", contentGate: { isOn: true, threshold: 0.03 } },
+        { strategy: "twoSquare", contentGate: 0.03 },
       );
       pipeline.start();
       const stopFrames = frames.onFrame(pipeline.onCameraFrame, ["lampColour"]);

@@ -42,7 +42,6 @@ type Surroundings = {
 };
 
 const pageName = "traffic_light_det_screen";
-const gateOf = (threshold: number) => ({ isOn: threshold > 0, threshold });
 /**
  * Milliseconds in which the finder is to be loaded. Who only comes by is kept on the page for the first time, and hears nothing of
  * a finder that is late; who has tapped waits as long as a slow phone or network may need. What comes later isn't lost.
@@ -244,8 +243,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private watch() {
     const { camera, ...services } = this.services;
     const { detectStrategy: strategy, contentGate } = this.state;
-    const config = { strategy, contentGate: gateOf(contentGate) };
-    const pipeline = new TrafficLightPipeline({ ...services, frames: camera }, config);
+    const pipeline = new TrafficLightPipeline({ ...services, frames: camera }, { strategy, contentGate });
     this.pipeline = pipeline;
     const leaveResults = pipeline.results.add((event) => this.hear(event));
     pipeline.start();
@@ -332,7 +330,7 @@ export class TrafficLightDetBloc extends Bloc<TrafficLightDetEvent, TrafficLight
   private chooseGate(contentGate: number) {
     if (contentGate === this.state.contentGate) return;
     this.change({ contentGate });
-    this.pipeline?.setContentGate(gateOf(contentGate));
+    this.pipeline?.setContentGate(contentGate);
     log(`content gate -> ${contentGate > 0 ? `on@${contentGate}` : "off"}`);
   }
 }
