@@ -10,6 +10,7 @@ import type { Platform } from "../../platform/platform.ts";
 import type { VideoStabilizationMode } from "./camera-controller.ts";
 import { CameraInUse } from "./camera-in-use.ts";
 import { log, logFailure } from "./camera-log.ts";
+import { initializedController } from "./controls/controlled-camera.ts";
 import { isHuaweiOrHonorDevice } from "./controls/is-huawei-or-honor-device.ts";
 import type { ZoomPreset } from "./controls/zoom-preset.ts";
 import { photoOptionsFor, printTakePictureOptions, type TakePictureOptions } from "./photo-options.ts";
@@ -254,8 +255,7 @@ export class CameraService {
       log("相机操作正在进行中，无法拍照");
       return undefined;
     }
-    const { controller, isInitialized } = this.camera;
-    if (!isInitialized || !controller) throw makeDeviceException("相机未初始化", { code: "CAMERA_NOT_INITIALIZED" });
+    const controller = initializedController(this.camera);
     this.operationInProgress = true;
     const start = performance.now();
     try {
