@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef } from "react";
+import { useScreenReader } from "../../../ui/behaviours/use-screen-reader.ts";
 import { useUi } from "../../../ui/pages/page-context.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
 import { lightText } from "../light-text.ts";
@@ -12,11 +13,9 @@ type LightButtonProps = { camera: CameraService; isVisible: boolean; bloc: Recog
 
 /** Says how light it is before the camera: by its name, which stays true while a screen reader is on, and when pressed. */
 export function LightButton({ camera, isVisible, bloc }: LightButtonProps) {
-  const { announcer, platform } = useUi();
-  const { screenReader } = platform;
-  const [isReaderOn, setReaderOn] = useState(screenReader.isOn);
+  const { announcer } = useUi();
+  const isReaderOn = useScreenReader();
   const lastFocus = useRef(-Infinity);
-  useEffect(() => screenReader.onChange(setReaderOn), [screenReader]);
   const refresh = () => {
     if (camera.isCameraReady) void camera.getExposureInfo();
   };
