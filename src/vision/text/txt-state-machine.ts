@@ -53,17 +53,17 @@ const settling = 500;
 const sureLine = 0.9;
 
 /** What begins with `startScan` and ends with `exit`. What is still under way then comes too late for the next one. */
-type Scan = {
-  readonly ending: AbortController;
+class Scan {
+  readonly ending = new AbortController();
   /** A recognition runs: other frames are left out. */
-  isBusy: boolean;
-  isRecognizing: boolean;
-  isEngineReady: boolean;
+  isBusy = false;
+  isRecognizing = false;
+  isEngineReady = false;
   /** Ends the words of comfort for who waits for the first text. */
-  stopPrompt: () => void;
+  stopPrompt = () => {};
   /** Since when nothing was seen, counted from the engine's first answer. */
   noTextSince: number | undefined;
-};
+}
 
 /** What the next readings are compared with. */
 type Reference = { readonly blocks: readonly OcrTextBlock[]; readonly text: string };
@@ -172,17 +172,9 @@ export class TxtStateMachine<Task = unknown> extends StateMachine<TxtState, TxtE
   }
 
   private begin() {
-    const scan: Scan = {
-      ending: new AbortController(),
-      isBusy: false,
-      isRecognizing: false,
-      isEngineReady: false,
-      stopPrompt: () => {},
-      noTextSince: undefined,
-    };
-    this.scan = scan;
+    this.scan = new Scan();
     this.isStopRequested = false;
-    void this.loadEngine(scan);
+    void this.loadEngine(this.scan);
   }
 
   /** The `exit` of every state. */
