@@ -127,12 +127,8 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
   private async show(work: Work<CardScannerState>) {
     const missing = await work.wait(this.missingPermissions());
     if (missing.length > 0) return this.askFor(missing, work);
-    const { state } = this;
-    this.change(
-      state.type === "PermissionRequired"
-        ? { type: "Idle", isVisible: true, blocks: [], status: "none" }
-        : { ...state, isVisible: true },
-    );
+    if (this.state.type === "PermissionRequired") this.backToIdle(true);
+    else this.change({ ...this.state, isVisible: true });
     this.tellUnheard();
     await work.wait(pause(restBeforeLoading));
     // The first tap shall not wait for it. Whether it succeeds is asked then.
