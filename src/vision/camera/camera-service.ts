@@ -98,7 +98,12 @@ export class CameraService {
     this.isTrying = true;
     try {
       await this.camera.close();
-      if (wish !== "dark") await this.open(wish, signal);
+      if (wish !== "dark") {
+        // A phone without the wanted lens stays with the one that it has.
+        await this.camera.open(wish, signal);
+        this.camera.setPaused(false);
+        this.camera.notify();
+      }
       if (!signal.aborted) this.endTry((end) => end.resolve());
     } catch (error) {
       if (signal.aborted) return;
@@ -108,13 +113,6 @@ export class CameraService {
       this.asked = undefined;
       this.follow();
     }
-  }
-
-  private async open(lens: LensDirection, signal: AbortSignal) {
-    await this.camera.open(lens, signal);
-    // A phone without the wanted lens stays with the one that it has.
-    this.camera.setPaused(false);
-    this.camera.notify();
   }
 
   private endTry(tell: (end: PromiseWithResolvers<void>) => void) {
