@@ -14,6 +14,7 @@ import { printed } from "../../core/printed-form.ts";
 import type { Shown } from "../../core/shown.ts";
 import type { UserSpeech } from "../../core/user/user-speech.ts";
 import { hasNetworkConnection, type ConnectionKind, type Connectivity } from "../../platform/phone/connectivity.ts";
+import { pause } from "../../platform/waiting/pause.ts";
 import type { MotionManager } from "../../positioning/motion-manager.ts";
 import type { VibrateService } from "../../speech/sounds/vibrate-service.ts";
 import type { CameraService } from "../camera/camera-service.ts";
@@ -126,9 +127,7 @@ export class Exploration {
   /** The sentence under way is heard out. */
   private async endInTime() {
     log("探索超时，等待当前朗读完成后停止");
-    const limit = setTimeout(() => this.end("timeout"), longestLastAnswer);
-    await this.services.answers.reading;
-    clearTimeout(limit);
+    await Promise.race([this.services.answers.reading, pause(longestLastAnswer)]);
     this.end("timeout");
   }
 
@@ -175,11 +174,9 @@ export class Exploration {
     const { promise, resolve } = Promise.withResolvers<void>();
     const see = (kinds: readonly ConnectionKind[]) => hasNetworkConnection(kinds) && resolve();
     const stopListening = connectivity.onChange(see);
-    const limit = setTimeout(resolve, longestGap);
     this.signal.addEventListener("abort", () => resolve());
     see(await connectivity.kinds());
-    await promise;
-    clearTimeout(limit);
+    await Promise.race([promise, pause(longestGap)]);
     stopListening();
   }
 }
