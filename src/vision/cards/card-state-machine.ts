@@ -66,27 +66,25 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
     this.hints = new SpokenHints(parts.voice);
     const { detection, vibration } = parts;
     const report = owner.onDetectStatus.bind(owner);
-    this.hunt = new SheetHunt({ detection, vibration, hints: this.hints, report }, card);
-    const ways: Record<CardState, readonly CardState[]> = {
+    const fail = (error: unknown) => this.fail(error);
+    this.hunt = new SheetHunt({ detection, vibration, hints: this.hints, report, fail }, card);
+    this.allowTransitions({
       suspend: ["scan"],
       scan: ["detected", "error", "suspend"],
       detected: ["scan", "capturing", "error", "suspend"],
       capturing: ["suspend", "error"],
       error: ["scan", "suspend"],
-    };
-    for (const [from, targets] of Object.entries(ways)) {
-      for (const to of targets) this.allowTransition(from as CardState, to);
-    }
+    });
 
     this.onEvent("suspend", "startScan", () => {
       log(() => "处理startScan事件");
       return this.hunt.signal.aborted ? undefined : new GoTo("scan");
     });
     this.onTypedEvent(CardFrameData, "scan", "scanCard", (data) =>
-      this.lookAt(data, "检测", (quads) => this.look(quads)),
+      this.hunt.lookAt(data, "检测", (quads) => this.look(quads)),
     );
     this.onTypedEvent(CardFrameData, "detected", "scanCard", (data) =>
-      this.lookAt(data, "姿态检测", (quads) => this.guide(quads)),
+      this.hunt.lookAt(data, "姿态检测", (quads) => this.guide(quads)),
     );
     this.onTypedEvent(CardDetectedData, "scan", "detectedCard", () => new GoTo("detected"));
     this.onEvent("detected", "returnScan", () => new GoTo("scan"));
@@ -128,14 +126,6 @@ export class CardStateMachine extends StateMachine<CardState, CardEventType> {
     this.hunt.end();
     this.hints.fallSilent();
     this.fire("exit");
-  }
-
-  private lookAt(
-    { frame, rotation }: CardFrameData,
-    what: "检测" | "姿态检测",
-    act: (quads: readonly DocumentQuad[]) => void | Promise<void>,
-  ) {
-    this.hunt.lookAt(frame, rotation, { what, act, fail: (error) => this.fail(error) });
   }
 
   private look(quads: readonly DocumentQuad[]) {

@@ -77,31 +77,29 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     super("suspend");
     this.photos = new DocumentPhotos(parts);
     this.hints = new SpokenHints(parts.voice);
-    const ways: Record<DocState, readonly DocState[]> = {
+    this.allowTransitions({
       suspend: ["scan"],
       scan: ["detected", "error", "suspend"],
       detected: ["scan", "reading", "error", "suspend"],
       reading: ["scan", "suspend"],
       error: ["scan", "suspend"],
-    };
-    for (const [from, targets] of Object.entries(ways)) {
-      for (const to of targets) this.allowTransition(from as DocState, to);
-    }
+    });
 
     this.onEvent("suspend", "startScan", () => {
       log(() => `处理startScan事件，当前状态: DocState.${this.currentState}`);
       const { detection, vibration } = this.parts;
       const report = this.owner.onBlocksDetected.bind(this.owner);
-      this.hunt = new SheetHunt({ detection, vibration, hints: this.hints, report }, sheet);
+      const fail = (error: unknown) => this.fail(error);
+      this.hunt = new SheetHunt({ detection, vibration, hints: this.hints, report, fail }, sheet);
       this.sameSheetUntil = -Infinity;
       this.emptySince = undefined;
       return new GoTo("scan");
     });
     this.onTypedEvent(DocFrameEvent, "scan", "scanDocument", (event) =>
-      this.lookAt(event, "检测", (hunt, quads) => this.look(hunt, quads)),
+      this.hunt?.lookAt(event, "检测", (quads, hunt) => this.look(quads, hunt)),
     );
     this.onTypedEvent(DocFrameEvent, "detected", "scanDocument", (event) =>
-      this.lookAt(event, "姿态检测", (hunt, quads) => this.guide(hunt, quads)),
+      this.hunt?.lookAt(event, "姿态检测", (quads, hunt) => this.guide(quads, hunt)),
     );
     this.onTypedEvent(DocDetectedEvent, "scan", "detectedDocument", (found) => new GoTo("detected", found));
     this.onEvent("detected", "returnScan", () => new GoTo("scan"));
@@ -167,16 +165,7 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     return watchStillness(this.parts.motion, this, isWanted);
   }
 
-  private lookAt(
-    { frame, rotation }: DocFrameEvent,
-    what: "检测" | "姿态检测",
-    act: (hunt: SheetHunt, quads: readonly DocumentQuad[]) => void | Promise<void>,
-  ) {
-    const { hunt } = this;
-    hunt?.lookAt(frame, rotation, { what, act: (quads) => act(hunt, quads), fail: (error) => this.fail(hunt, error) });
-  }
-
-  private look(hunt: SheetHunt, quads: readonly DocumentQuad[]) {
+  private look(quads: readonly DocumentQuad[], hunt: SheetHunt) {
     print(() => `ReaderAgent: 文档检测完成，检测到${quads.length}个文档`);
     const isNew = !this.wasJustRead(quads.length) && quads.length > 0;
     this.hints.looked(quads.length > 0, this.complaint());
@@ -200,7 +189,7 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     return now < this.sameSheetUntil;
   }
 
-  private async guide(hunt: SheetHunt, quads: readonly DocumentQuad[]) {
+  private async guide(quads: readonly DocumentQuad[], hunt: SheetHunt) {
     log(() => `文档姿态检测，检测到${quads.length}个文档`);
     const [quad] = quads;
     if (!quad) {
@@ -253,9 +242,9 @@ export class DocStateMachine<Task = unknown> extends StateMachine<DocState, DocE
     }
   }
 
-  private fail(hunt: SheetHunt, error: unknown) {
+  private fail(error: unknown) {
     print(() => `ReaderAgent: 文档检测失败: ${printed(error)}`);
-    hunt.report([], "none");
+    this.hunt?.report([], "none");
     if (this.currentState === "scan" && isPassing(error)) return;
     this.fire("catchException", new DocErrorEvent(sheetFailure(error, "OCR处理发生未知错误")));
   }

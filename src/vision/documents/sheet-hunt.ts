@@ -16,6 +16,8 @@ export type SheetHuntParts = {
   readonly hints: SpokenHints;
   /** No outlines are told once, and not again. */
   readonly report: (quads: readonly DocumentQuad[], status: DetectStatus) => void;
+  /** A look has failed. */
+  readonly fail: (error: unknown) => void;
 };
 
 /** What is looked for. */
@@ -46,17 +48,9 @@ export class SheetHunt {
 
   /** One frame at a time; those that come meanwhile are left out. */
   lookAt(
-    frame: PictureSize,
-    rotation: number,
-    {
-      what,
-      act,
-      fail,
-    }: {
-      what: "检测" | "姿态检测";
-      act: (quads: readonly DocumentQuad[]) => void | Promise<void>;
-      fail: (error: unknown) => void;
-    },
+    { frame, rotation }: { readonly frame: PictureSize; readonly rotation: number },
+    what: "检测" | "姿态检测",
+    act: (quads: readonly DocumentQuad[], hunt: SheetHunt) => void | Promise<void>,
   ) {
     const { logName, word, detection } = this.sheet;
     if (this.isBusy) return print(() => `${logName}: 跳过处理，当前已有图片在检测中`);
@@ -64,10 +58,10 @@ export class SheetHunt {
     print(() => `${logName}: 处理${word}${what}，图像尺寸: ${frame.width}x${frame.height}`);
     const work = async () => {
       const quads = await this.parts.detection.detectFromFrame(detection, rotation);
-      if (!this.signal.aborted) await act(quads);
+      if (!this.signal.aborted) await act(quads, this);
     };
     work()
-      .catch((error: unknown) => this.signal.aborted || fail(error))
+      .catch((error: unknown) => this.signal.aborted || this.parts.fail(error))
       .finally(() => (this.isBusy = false));
   }
 

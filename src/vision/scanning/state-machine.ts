@@ -53,6 +53,11 @@ export class StateMachine<State extends string, Event extends string> {
     this.allowed.add(`${from} ${to}`);
   }
 
+  /** From each state to these. */
+  protected allowTransitions(ways: Readonly<Record<State, readonly State[]>>) {
+    for (const from in ways) for (const to of ways[from]) this.allowTransition(from, to);
+  }
+
   /** A later handler for the same state and event takes the place of this one, as with the callbacks below. */
   protected onEvent(state: State, event: Event, handler: () => Transition<State>) {
     this.handlers.set(`${state} ${event}`, handler);

@@ -94,17 +94,14 @@ export class TxtStateMachine<Task = unknown> extends StateMachine<TxtState, TxtE
     private readonly parts: TxtMachineParts,
   ) {
     super("suspend");
-    const ways: Record<TxtState, readonly TxtState[]> = {
+    this.allowTransitions({
       suspend: ["scan"],
       scan: ["detected", "suspend", "error"],
       detected: ["scan", "reading", "suspend", "error"],
       reading: ["idle", "suspend"],
       idle: ["scan", "suspend"],
       error: ["scan", "suspend"],
-    };
-    for (const [from, targets] of Object.entries(ways)) {
-      for (const to of targets) this.allowTransition(from as TxtState, to);
-    }
+    });
 
     this.onEvent("suspend", "startScan", () => {
       this.begin();
