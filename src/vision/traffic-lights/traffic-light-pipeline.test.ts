@@ -46,7 +46,7 @@ function startPipeline({ isGateOn = false } = {}) {
         },
       },
       finder: {
-        watch: (_, frame, { slant }, early) => {
+        watch: (_, frame: number, { slant }, early) => {
           const look = { frame, slant, early, ...Promise.withResolvers<WatchedPicture>() };
           looks.push(look);
           return look.promise;

@@ -6,27 +6,17 @@ import type { MotionManager } from "../../positioning/motion-manager.ts";
 import type { FollowedSlant } from "../../positioning/slant-sensor.ts";
 import type { MotionSource } from "../images/image-selector.ts";
 import type { DetectStrategy } from "./finder/detect-strategy.ts";
-import type { WatchedPicture, WatchOrder } from "./finder/light-watch.ts";
+import type { WatchedPicture } from "./finder/light-watch.ts";
 import { smallTargetLine } from "./finder/photo/light-texts.ts";
+import type { TrafficLightFinder } from "./finder/traffic-light-finder.ts";
 import { red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
 import { turnBox } from "./finder/upright-picture.ts";
 import { RateAverage } from "./rate-average.ts";
 import { TrafficLightFrameSource, type SelectedFrame } from "./traffic-light-frame-source.ts";
 import { longestTrust, readRoad, TrustController, type SignalOutputs } from "./trust-controller.ts";
 
-/** Looks at a frame that the camera keeps. `id` tells one time of watching from the next. */
-export interface LiveFinder {
-  watch(
-    id: string,
-    frame: number,
-    order: WatchOrder,
-    onEarly: (lights: readonly TrafficLight[]) => void,
-  ): Promise<WatchedPicture>;
-  endWatch(id: string): void;
-}
-
 export type PipelineServices = SignalOutputs & {
-  readonly finder: LiveFinder;
+  readonly finder: Pick<TrafficLightFinder, "watch" | "endWatch">;
   readonly frames: Pick<CameraFrames, "keep">;
   /** Helps to choose steady frames. */
   readonly motion: MotionSource & Pick<MotionManager, "startMotionMonitoring" | "stopMotionMonitoring">;

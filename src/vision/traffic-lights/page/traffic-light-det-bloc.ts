@@ -15,10 +15,10 @@ import { askToWait, runsUntilStopped } from "../../../ui/tabs/ask-to-wait.ts";
 import type { Tab } from "../../../ui/tabs/tab-page.ts";
 import type { CameraService } from "../../camera/camera-service.ts";
 import type { DetectStrategy } from "../finder/detect-strategy.ts";
+import type { TrafficLightFinder } from "../finder/traffic-light-finder.ts";
 import { TrafficLightExposure, type TrafficLightExposureMode } from "../traffic-light-exposure.ts";
 import {
   TrafficLightPipeline,
-  type LiveFinder,
   type PipelineEvent,
   type PipelineFrameResult,
   type PipelineServices,
@@ -30,7 +30,7 @@ import type { TrafficLightDetEvent, TrafficLightDetState } from "./traffic-light
 
 export type TrafficLightDetServices = Omit<PipelineServices, "finder" | "frames"> & {
   readonly camera: CameraService;
-  readonly finder: LiveFinder & { readonly isLoaded: boolean; load(): Promise<void>; unload(): void };
+  readonly finder: PipelineServices["finder"] & Pick<TrafficLightFinder, "isLoaded" | "load" | "unload">;
   readonly events: { publishEvent(event: AppEvent): Promise<void> };
 };
 
