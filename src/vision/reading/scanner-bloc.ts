@@ -26,7 +26,7 @@ export type ScannerServices = {
   readonly events: Pick<AppEventBusService, "publishEvent">;
 };
 
-type Surroundings = {
+export type ScannerSurroundings = {
   readonly tab: Tab;
   readonly pages: PageOpener;
   readonly announcer: Announcer;
@@ -42,7 +42,7 @@ export class ScannerBloc extends Bloc<ScannerEvent, ScannerState> implements Rea
   constructor(
     private readonly kind: ScannerKind,
     private readonly services: ScannerServices,
-    private readonly surroundings: Surroundings,
+    private readonly surroundings: ScannerSurroundings,
   ) {
     super({ type: "Idle", isVisible: false, blocks: [], status: "none" });
     this.starts = new StartReport(services.events, `${kind.name}Bloc`);
