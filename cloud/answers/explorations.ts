@@ -1,3 +1,4 @@
+import { keepNewest } from "../keep-newest.ts";
 import type { Scene } from "../words/scene.ts";
 
 const mostSessions = 100;
@@ -47,10 +48,7 @@ export class Explorations {
   }
 
   private keep(session: string, last: Last) {
-    this.last.delete(session);
-    this.last.set(session, last);
-    const [oldest] = this.last.keys();
-    if (this.last.size > mostSessions && oldest !== undefined) this.last.delete(oldest);
+    keepNewest(this.last, session, last, mostSessions);
   }
 }
 

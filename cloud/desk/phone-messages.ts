@@ -1,3 +1,5 @@
+import { keepNewest } from "../keep-newest.ts";
+
 export type PhoneMessage = { readonly number: string; readonly text: string; readonly code: string };
 
 /** More than a desk has simulated phones. */
@@ -11,10 +13,7 @@ export class PhoneMessages {
   readonly #listeners = new Map<string, Set<Listener>>();
 
   send(phone: string, message: PhoneMessage) {
-    this.#last.delete(phone);
-    this.#last.set(phone, message);
-    const [oldest] = this.#last.keys();
-    if (this.#last.size > mostPhones && oldest !== undefined) this.#last.delete(oldest);
+    keepNewest(this.#last, phone, message, mostPhones);
     for (const listener of this.#listeners.get(phone) ?? []) listener(message);
   }
 

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { sizeOfPictureData } from "../answers/jpeg.ts";
 import type { CloudEnv } from "../cloud-env.ts";
 import { parseBody } from "../envelope.ts";
+import { keepNewest } from "../keep-newest.ts";
 import { readRecording } from "../speech/recording.ts";
 import { callName } from "./faults.ts";
 
@@ -74,9 +75,8 @@ async function fileIn({ file }: Fields): Promise<Received["file"]> {
 
 /** Whoever is on the network can send anything: only short values stay, and only for so many calls. */
 function shortValues(fields: Fields): Fields {
-  const isShort = (value: unknown) => typeof value === "boolean" || String(value).length <= longestValue;
   const isPlain = (value: unknown) => ["boolean", "number", "string"].includes(typeof value);
-  const known = plainFields.filter((name) => isPlain(fields[name]) && isShort(fields[name]));
+  const known = plainFields.filter((name) => isPlain(fields[name]) && String(fields[name]).length <= longestValue);
   return Object.fromEntries(known.map((name) => [name, fields[name]]));
 }
 
@@ -99,10 +99,8 @@ export class ReceivedCalls {
     if (!this.isKnown(c.req)) return next();
     const key = `${c.get("phone")} ${callName(c.req.path)}`;
     const fields = await readFields(c.req);
-    const times = (this.#last.get(key)?.times ?? 0) + 1;
-    this.#last.delete(key);
-    this.#last.set(key, {
-      times,
+    const received = {
+      times: (this.#last.get(key)?.times ?? 0) + 1,
       method: c.req.method,
       token: c.req.header("Authorization") !== undefined,
       headers: Object.keys(c.req.header()).filter((name) => name.startsWith("x-")),
@@ -111,9 +109,8 @@ export class ReceivedCalls {
       history: historyIn(fields),
       picture: pictureIn(fields),
       file: await fileIn(fields),
-    });
-    const [oldest] = this.#last.keys();
-    if (this.#last.size > mostCalls && oldest !== undefined) this.#last.delete(oldest);
+    };
+    keepNewest(this.#last, key, received, mostCalls);
     await next();
   };
 }
