@@ -45,18 +45,18 @@ export const callName = (path: string) => path.replace(/^\/*(?:api(?:\/+|$))?/, 
 const emptyStatuses = [204, 205, 304];
 
 export class Faults {
-  readonly #waiting = new Map<string, Fault[]>();
+  readonly #waiting = new Map<string, Set<Fault>>();
 
   add(phone: string, fault: Fault) {
-    const waiting = this.#waiting.get(phone) ?? [];
-    this.#waiting.set(phone, [...waiting, { ...fault, path: callName(fault.path) }]);
+    const waiting = this.#waiting.get(phone) ?? new Set();
+    this.#waiting.set(phone, waiting.add({ ...fault, path: callName(fault.path) }));
   }
 
   clear(phone: string) {
     this.#waiting.delete(phone);
   }
 
-  #next = (phone: string, path: string) => this.#waiting.get(phone)?.find((one) => one.path === path);
+  #next = (phone: string, path: string) => [...(this.#waiting.get(phone) ?? [])].find((one) => one.path === path);
 
   /** A check that a played answer comes before. */
   readonly unlessPlayed =
@@ -64,22 +64,12 @@ export class Faults {
     (c, next) =>
       this.#next(c.get("phone"), callName(c.req.path)) ? next() : check(c, next);
 
-  #take(phone: string, path: string): Fault | undefined {
-    const waiting = this.#waiting.get(phone) ?? [];
-    const fault = this.#next(phone, path);
-    if (!fault) return undefined;
-    fault.times -= 1;
-    if (fault.times === 0)
-      this.#waiting.set(
-        phone,
-        waiting.filter((one) => one !== fault),
-      );
-    return fault;
-  }
-
   readonly play: MiddlewareHandler<CloudEnv> = async (c, next) => {
-    const fault = this.#take(c.get("phone"), callName(c.req.path));
+    const phone = c.get("phone");
+    const fault = this.#next(phone, callName(c.req.path));
     if (!fault) return next();
+    fault.times -= 1;
+    if (fault.times === 0) this.#waiting.get(phone)!.delete(fault);
     if (fault.delay) await sleep(fault.delay);
     if (fault.status === undefined && fault.body === undefined) {
       c.set("streamFault", fault.stream);
