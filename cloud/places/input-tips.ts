@@ -5,18 +5,14 @@ import type { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
 import type { SubPlace } from "../../src/platform/map/engine/places/place.ts";
 import type { CloudEnv } from "../cloud-env.ts";
 import { check, success } from "../envelope.ts";
+import { writePlace, writtenPlace } from "./location.ts";
 import { openTown } from "./town.ts";
 
-const number = "-?\\d{1,3}(?:\\.\\d+)?";
 const tipsQuery = z.object({
   keywords: z.string().trim().min(1).max(200),
   datatype: z.literal("poi"),
   city: z.string().optional(),
-  /** Longitude first. */
-  location: z
-    .string()
-    .regex(new RegExp(`^${number},${number}$`))
-    .optional(),
+  location: writtenPlace.optional(),
 });
 
 const mostPlaces = 10;
@@ -24,9 +20,7 @@ const mostPlaces = 10;
 export const placeRoom = () =>
   new Hono<CloudEnv>().get("/navigation/search/inputtips", async (c) => {
     const { keywords, location } = check(tipsQuery, c.req.query());
-    const [longitude, latitude] = location?.split(",").map(Number) ?? [];
-    const from = longitude !== undefined && latitude !== undefined ? { longitude, latitude } : undefined;
-    return success(c, { tips: inputTips(await openTown(), keywords, from) });
+    return success(c, { tips: inputTips(await openTown(), keywords, location) });
   });
 
 /** The place that is meant with all ways into it, then others of such a name. */
@@ -46,7 +40,7 @@ function inputTips(town: MapEngine, keywords: string, from?: LatLng) {
 const partName = (owner: string, { sname, subTypeDes }: SubPlace) =>
   subTypeDes === "停车场" ? `${owner}-${sname}` : `${owner}(${sname})`;
 
-const tip = ({ id, name, address, longitude, latitude }: LatLng & Record<"id" | "name" | "address", string>) => ({
+const tip = ({ id, name, address, ...at }: LatLng & Record<"id" | "name" | "address", string>) => ({
   ...{ id, name, address },
-  location: `${longitude.toFixed(6)},${latitude.toFixed(6)}`,
+  location: writePlace(at),
 });

@@ -3,7 +3,7 @@ import type { LineStop } from "../../src/platform/map/engine/transit.ts";
 import type { Plan, Ride } from "./plan.ts";
 import { inOrder, strategies, type StrategyNumber } from "./strategies.ts";
 import { isUnderground, type Line, type TownLines, waitFor } from "./town-lines.ts";
-import type { Walk } from "./walks.ts";
+import { remembered, type Walk } from "./walks.ts";
 
 export type Wish = {
   readonly from: LatLng;
@@ -184,12 +184,4 @@ function withoutTwins(plans: readonly Plan[]): Plan[] {
     const key = rides.map(({ line, from, to }) => `${line.stops[from]!.id} ${line.stops[to]!.id}`).join();
     return !known.has(key) && known.add(key);
   });
-}
-
-function remembered(find: (stop: LineStop) => Walk | undefined) {
-  const known = new Map<string, Walk | undefined>();
-  return (stop: LineStop) => {
-    if (!known.has(stop.id)) known.set(stop.id, find(stop));
-    return known.get(stop.id);
-  };
 }

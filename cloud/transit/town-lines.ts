@@ -2,7 +2,7 @@ import { haversine } from "../../src/platform/map/engine/geometry.ts";
 import type { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
 import { timetable } from "../../src/platform/map/engine/timetable.ts";
 import type { LineStop, TransitCourse } from "../../src/platform/map/engine/transit.ts";
-import { type Walk, Walks } from "./walks.ts";
+import { remembered, type Walk, Walks } from "./walks.ts";
 
 /** One direction of a line, with its stops in their order. */
 export type Line = {
@@ -57,7 +57,6 @@ export function waitFor(line: Line, stop: number, now: number): number | undefin
 export class TownLines {
   readonly lines: readonly Line[];
   readonly walks: Walks;
-  private readonly changes = new Map<string, readonly Change[]>();
 
   constructor(town: MapEngine) {
     this.walks = new Walks(town);
@@ -74,20 +73,15 @@ export class TownLines {
     });
   }
 
-  changesAt(from: LineStop): readonly Change[] {
-    const known = this.changes.get(from.id);
-    if (known) return known;
-    const walks = new Map<string, Walk | undefined>();
-    const found = this.lines.flatMap((line) => {
+  readonly changesAt = remembered((from): readonly Change[] => {
+    const walkTo = remembered((to) => this.walks.change(from, to));
+    return this.lines.flatMap((line) => {
       const near = line.stops.slice(0, -1).flatMap((to, stop): Change[] => {
         if (haversine(from, to) > farthestChange) return [];
-        if (!walks.has(to.id)) walks.set(to.id, this.walks.change(from, to));
-        const walk = walks.get(to.id);
+        const walk = walkTo(to);
         return walk ? [{ line, stop, walk }] : [];
       });
       return near.sort((a, b) => a.walk.distance - b.walk.distance).slice(0, mostChanges);
     });
-    this.changes.set(from.id, found);
-    return found;
-  }
+  });
 }

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { distancesAlong, type LatLng, pointAt, Projection } from "../../src/platform/map/engine/geometry.ts";
 import type { LineStop } from "../../src/platform/map/engine/transit.ts";
+import { writePlace } from "../places/location.ts";
 import type { Plan, Ride } from "./plan.ts";
 import { isNightLine, isUnderground, type Line, waitFor } from "./town-lines.ts";
 import type { Door, Walk } from "./walks.ts";
@@ -11,7 +12,6 @@ const types: Readonly<Record<string, string>> = {
   tram: "有轨电车线路",
 };
 
-const location = ({ latitude, longitude }: LatLng) => `${longitude.toFixed(6)},${latitude.toFixed(6)}`;
 const secondsOf = ({ line, from, to }: Ride) => line.arrives[to]! - line.leaves[from]!;
 const metresOf = ({ line: { course }, from, to }: Ride) => course.stops[to]!.metres - course.stops[from]!.metres;
 
@@ -50,7 +50,7 @@ export function transitAnswer({ rides, walks, duration, walking }: Plan, lines: 
 }
 
 const walkingPart = ({ from, to, distance, duration, steps }: Walk) => ({
-  ...{ origin: location(from), destination: location(to), distance, cost: { duration } },
+  ...{ origin: writePlace(from), destination: writePlace(to), distance, cost: { duration } },
   steps: steps.map(({ instruction, road, distance: length, duration: time, polyline }) => {
     return { instruction, road, distance: length, duration: time, polyline };
   }),
@@ -75,7 +75,7 @@ function busline(ride: Ride, { entrance, exit }: { entrance: Door; exit: Door })
     ...{ id: line.name, name: line.name, type: types[line.kind] ?? "普通公交线路" },
     distance: Math.round(metresOf(ride)),
     cost: { duration: Math.round(secondsOf(ride)) },
-    polyline: roadOf(ride).map(location).join(";"),
+    polyline: roadOf(ride).map(writePlace).join(";"),
     departure_stop: { ...stopPart(line.stops[from]!), ...doorPart("entrance", entrance) },
     arrival_stop: { ...stopPart(line.stops[to]!), ...doorPart("exit", exit) },
     ...{ via_num: passed.length, via_stops: passed.map(stopPart) },
@@ -84,9 +84,9 @@ function busline(ride: Ride, { entrance, exit }: { entrance: Door; exit: Door })
   };
 }
 
-const stopPart = (stop: LineStop) => ({ id: stop.id, name: stop.name, location: location(stop) });
+const stopPart = (stop: LineStop) => ({ id: stop.id, name: stop.name, location: writePlace(stop) });
 const doorPart = (key: "entrance" | "exit", door: Door) =>
-  door.name ? { [key]: { name: door.name, location: location(door) } } : {};
+  door.name ? { [key]: { name: door.name, location: writePlace(door) } } : {};
 
 /** The road between two stops. */
 function roadOf({ line: { course }, from, to }: Ride): LatLng[] {

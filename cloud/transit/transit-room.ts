@@ -1,25 +1,18 @@
 import { setImmediate } from "node:timers/promises";
 import { Hono } from "hono";
 import { z } from "zod";
+import { openedOnce } from "../../src/platform/stores/opened-once.ts";
 import type { CloudEnv } from "../cloud-env.ts";
 import { check, success } from "../envelope.ts";
+import { writtenPlace } from "../places/location.ts";
 import { openTown } from "../places/town.ts";
 import { planRides } from "./plan-rides.ts";
 import { strategies, type StrategyNumber } from "./strategies.ts";
 import { TownLines } from "./town-lines.ts";
 import { transitAnswer } from "./transit-answer.ts";
 
-/** Longitude first. */
-const place = z
-  .string()
-  .regex(/^-?\d{1,3}(\.\d+)?,-?\d{1,2}(\.\d+)?$/)
-  .transform((text) => {
-    const [longitude, latitude] = text.split(",").map(Number) as [number, number];
-    return { latitude, longitude };
-  });
-
 const routeQuery = z.object({
-  ...{ origin: place, destination: place },
+  ...{ origin: writtenPlace, destination: writtenPlace },
   ...{ city1: z.string().min(1), city2: z.string().min(1) },
   strategy: z
     .string()
@@ -32,15 +25,7 @@ const routeQuery = z.object({
 export type Clocks = Map<string, string>;
 export const clockForm = z.strictObject({ time: z.iso.time({ precision: -1 }).nullable() });
 
-let lines: Promise<TownLines> | undefined;
-const openLines = () =>
-  (lines ??= openTown().then(
-    (town) => new TownLines(town),
-    (error: unknown) => {
-      lines = undefined;
-      throw error;
-    },
-  ));
+const openLines = openedOnce(async () => new TownLines(await openTown()));
 
 /** Looks for all changes between lines, a stop at a time, so that the first routes aren't late. */
 export async function prepareLines() {

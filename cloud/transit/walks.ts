@@ -24,10 +24,17 @@ const betweenPlatforms = { distance: 80, duration: 120 };
 const cheapest = (walks: readonly (Walk | undefined)[]) =>
   walks.reduce((best, walk) => (walk && (!best || walk.distance < best.distance) ? walk : best), undefined);
 
+/** Finds something for a stop once. */
+export function remembered<Found>(find: (stop: LineStop) => Found) {
+  const known = new Map<string, Found>();
+  return (stop: LineStop) => {
+    if (!known.has(stop.id)) known.set(stop.id, find(stop));
+    return known.get(stop.id) as Found;
+  };
+}
+
 /** The ways on foot that belong to a ride, as the phone's map SDK plans them. */
 export class Walks {
-  private readonly doors = new Map<string, readonly Door[]>();
-
   constructor(private readonly town: MapEngine) {}
 
   between(from: Door, to: Door): Walk | undefined {
@@ -54,18 +61,14 @@ export class Walks {
   }
 
   /** A station's entrances; a pole, or a station without any that are known, is its own door. */
-  private doorsOf(stop: LineStop): readonly Door[] {
-    const known = this.doors.get(stop.id);
-    if (known) return known;
+  private readonly doorsOf = remembered((stop): readonly Door[] => {
     const station = this.town.around(stop, 300, ["150500"]).find(({ name }) => name.replace(/\(.*$/, "") === stop.name);
     const entrances = (station && this.town.placeWithId(station.id)?.subPois) ?? [];
     const doors = entrances
       .filter(({ subTypeDes }) => subTypeDes === "出入口")
       .map(({ sname: name, latitude, longitude }): Door => exact({ name, latitude, longitude }));
-    const all = doors.length > 0 ? doors : [exact(place(stop))];
-    this.doors.set(stop.id, all);
-    return all;
-  }
+    return doors.length > 0 ? doors : [exact(place(stop))];
+  });
 }
 
 const place = ({ latitude, longitude }: LatLng): Door => ({ latitude, longitude });
