@@ -1,21 +1,12 @@
 import { Hono } from "hono";
 import { z } from "zod";
 import type { CloudEnv } from "./cloud-env.ts";
-import { readJson, success } from "./envelope.ts";
-
-function isJson(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
-  }
-}
+import { parsed, readJson, success } from "./envelope.ts";
 
 const event = z.object({
   event_id: z.string().min(1),
   event_type: z.string().min(1),
-  event_payload: z.string().refine(isJson, "必须是 JSON 文本"),
+  event_payload: z.string().refine((text) => parsed(text) !== undefined, "必须是 JSON 文本"),
   created_at: z.int(),
 });
 

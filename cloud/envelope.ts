@@ -48,6 +48,15 @@ export function check<Schema extends z.ZodType>(schema: Schema, value: unknown):
   );
 }
 
+/** What a text in JSON holds; nothing when it is none. */
+export function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
 /** A million fields would hold up everybody for seconds. A long conversation has some thousand commas. */
 const mostCommas = 150_000;
 
@@ -57,12 +66,9 @@ export async function parseBody(request: HonoRequest): Promise<unknown> {
   for (let at = text.indexOf(","); at >= 0; at = text.indexOf(",", at + 1)) {
     if (++commas > mostCommas) throw badRequest("body: 太多字段");
   }
-  try {
-    return JSON.parse(text);
-  } catch {
-    // The parser's own message would quote the body.
-    throw badRequest("body: 不是 JSON");
-  }
+  const body = parsed(text);
+  if (body === undefined) throw badRequest("body: 不是 JSON");
+  return body;
 }
 
 export async function readJson<Schema extends z.ZodType>(c: Context, schema: Schema): Promise<z.output<Schema>> {

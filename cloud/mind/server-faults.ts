@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { Refusal, codes } from "../envelope.ts";
+import { Refusal, codes, parsed } from "../envelope.ts";
 import type { ModelServer } from "./mind-settings.ts";
 
 export const unusable = new Refusal(502, codes.serviceFault, "语言模型没有正常回答");
@@ -10,14 +10,6 @@ const longestReason = 200;
 const usedUp = ["insufficient_quota", "Arrearage"];
 
 const fault = z.object({ message: z.unknown(), msg: z.unknown(), code: z.unknown(), type: z.unknown() }).partial();
-
-export function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
 
 /** What is wrong, in the forms that servers have for it. */
 function faultIn(text: string): z.output<typeof fault> {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { parsed } from "../envelope.ts";
 import type { Mind } from "../mind/mind.ts";
 import { forWishes } from "../mind/prompts.ts";
 import { type Intent, call } from "./intent.ts";
@@ -20,13 +21,7 @@ const choice = z.discriminatedUnion("name", [
   z.object({ name: z.literal("get_current_location") }),
 ]);
 
-function choiceIn(text: string) {
-  try {
-    return choice.safeParse(JSON.parse(/\{[^{}]*\}/.exec(text)?.[0] ?? "")).data;
-  } catch {
-    return undefined;
-  }
-}
+const choiceIn = (text: string) => choice.safeParse(parsed(/\{[^{}]*\}/.exec(text)?.[0] ?? "")).data;
 
 /** Has a language model pick what a wish asks of the navigation. Nothing when it picks nothing, or somewhere nobody has named. */
 export async function understandWithModel(
