@@ -1,5 +1,5 @@
 // What the guidance makes of a route's links: its rules for turns, curves and crossings, for measuring only.
-import { haversine, type LatLng, turn } from "../../src/platform/map/engine/geometry.ts";
+import { type LatLng, turn } from "../../src/platform/map/engine/geometry.ts";
 import type { Route, RouteLink } from "../../src/platform/map/engine/route.ts";
 
 type SubLink = { points: LatLng[]; link: RouteLink; last: boolean; curve: boolean; angle: number; step: number };
@@ -81,6 +81,3 @@ export function heardOn(route: Route): Heard[] {
   });
   return heard;
 }
-
-export const length = (points: readonly LatLng[]): number =>
-  points.slice(1).reduce((sum, point, i) => sum + haversine(points[i]!, point), 0);

@@ -1,5 +1,6 @@
 import { createReadStream } from "node:fs";
 import { createGunzip } from "node:zlib";
+import gcoord from "gcoord";
 import { SaxesParser } from "saxes";
 import type { LatLng } from "../../src/platform/map/engine/geometry.ts";
 import { Unusable } from "./unusable.ts";
@@ -82,6 +83,12 @@ async function parseExtract(path: string, onRoot: () => void): Promise<Extract<L
   for await (const chunk of stream) parser.write(chunk as string);
   parser.close();
   return extract;
+}
+
+/** Extracts are in the world's coordinates, the map SDK counts in shifted ones. */
+export function toMap({ latitude, longitude }: LatLng): LatLng {
+  const [lng, lat] = gcoord.transform([longitude, latitude], gcoord.WGS84, gcoord.GCJ02) as [number, number];
+  return { latitude: lat, longitude: lng };
 }
 
 /** The extract with all its positions turned into something else. */

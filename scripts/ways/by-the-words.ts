@@ -3,6 +3,7 @@ import type { MapEngine } from "../../src/platform/map/engine/map-engine.ts";
 import type { LineKind, MapLine } from "../../src/platform/map/engine/map-file.ts";
 import type { Ground } from "./ground.ts";
 import type { HeardWalk, Step } from "./heard-walk.ts";
+import { climbing } from "./mapped-ways.ts";
 import { Track } from "./track.ts";
 import { turnTowards, walkOn } from "./walkers.ts";
 
@@ -26,7 +27,6 @@ const widestPavement = 13;
 const memory = 30;
 /** Metres within which somebody with a stick finds the stairs that they have been told of. */
 const armsReach = 6;
-const climbs: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
 const isAmongRoadways = (track: Track, ground: Ground) =>
   [0.25, 0.5, 0.75].every((share) => {
     const at = track.length * share;
@@ -70,8 +70,8 @@ export class Paths {
     });
     const leaving = [...this.leaving.values()];
     this.feet = leaving
-      .filter((paths) => paths.some(({ kind }) => !climbs.has(kind)))
-      .flatMap((paths) => paths.filter(({ kind }) => climbs.has(kind)));
+      .filter((paths) => paths.some(({ kind }) => !climbing.has(kind)))
+      .flatMap((paths) => paths.filter(({ kind }) => climbing.has(kind)));
   }
 
   /** Where one can go on from a junction, and how much one turns for it. */
@@ -96,7 +96,8 @@ export class Paths {
     let nearest: { readonly path: Path; readonly metres: number; readonly away: number } | undefined;
     for (const path of this.all.flat()) {
       const { track, kind, isForCars } = path;
-      if (path === except || (isForCars && !isStreetToo) || !this.walkable.has(path.line) || climbs.has(kind)) continue;
+      if (path === except || (isForCars && !isStreetToo) || !this.walkable.has(path.line) || climbing.has(kind))
+        continue;
       const { along, distance: away } = track.nearest(at);
       const leads = track.length - along > 5 && Math.abs(turn(track.heading(along, along + 10), facing)) < 40;
       if (leads && away < (nearest?.away ?? reach)) nearest = { path, metres: along, away };
@@ -144,7 +145,6 @@ const patience = { first: 25, later: 14 };
 
 /** Knows nothing but what they hear: goes straight on along whatever they are on, until they are told to turn. */
 export class WalkerByWords {
-  deviations = 0;
   private path: Path;
   private metres: number;
   private mode: "stands" | "turns" | "walks" = "stands";
@@ -220,7 +220,6 @@ export class WalkerByWords {
       this.wish = this.ahead = undefined;
     } else if (text.includes("偏离路线")) this.stop("stands");
     else if (deviation) {
-      if (this.mode === "walks") this.deviations++;
       if (this.mode === "walks" && metres < this.deafUntil) return;
       if (this.mode === "walks") this.stop("turns");
       this.toTurn = Number(deviation[2]) * (deviation[1] === "左" ? 1 : -1);
@@ -260,7 +259,7 @@ export class WalkerByWords {
 
   private lookForStairs() {
     const { walk, path, paths } = this;
-    const foot = climbs.has(path.kind) ? path : paths.footNear(walk.phone.at);
+    const foot = climbing.has(path.kind) ? path : paths.footNear(walk.phone.at);
     if (!foot) return;
     this.climbUntil = -1;
     if (foot === path) return;
@@ -295,7 +294,7 @@ export class WalkerByWords {
     const mustTurn = !straight || Math.abs(straight.angle) > 45;
     const isExpected = this.ahead && mustTurn && Math.abs(this.ahead.at - metres) < 15;
     const expected = isExpected ? fitting(choices, { side: this.ahead!.side, size: 90 }) : undefined;
-    const climb = metres <= this.climbUntil ? choices.find(({ path }) => climbs.has(path.kind)) : undefined;
+    const climb = metres <= this.climbUntil ? choices.find(({ path }) => climbing.has(path.kind)) : undefined;
     const pavement = climb || wished || expected || !(wish || mustTurn) ? undefined : this.pavementBehind(wish);
     if (pavement) {
       this.walk.note("[goes on along the street]");

@@ -6,6 +6,8 @@ import { readFileSync } from "node:fs";
 import { parseArgs } from "node:util";
 import { distance, type LatLng, nearestOnPiece, type Point } from "../../src/platform/map/engine/geometry.ts";
 import type { MapFile } from "../../src/platform/map/engine/map-file.ts";
+import type { Chances, Fault, Finding } from "./faults-heard.ts";
+import type { Goal } from "./heard-walk.ts";
 import { VirtualTime } from "./virtual-time.ts";
 
 const time = new VirtualTime();
@@ -13,16 +15,12 @@ const { MapEngine } = await import("../../src/platform/map/engine/map-engine.ts"
 const { randomFrom } = await import("../../src/platform/numbers/test-random.ts");
 const { Ground } = await import("./ground.ts");
 const { HeardWalk } = await import("./heard-walk.ts");
-const { planMappedWays } = await import("./mapped-ways.ts");
+const { climbing, planMappedWays } = await import("./mapped-ways.ts");
 const { RoughPhone } = await import("./rough-phone.ts");
 const { SureWalker } = await import("./walkers.ts");
 const { Paths, WalkerByWords } = await import("./by-the-words.ts");
 const { MissingWalker } = await import("./missed-turn.ts");
 const { faults, faultsHeard } = await import("./faults-heard.ts");
-type Goal = import("./heard-walk.ts").Goal;
-type Finding = import("./faults-heard.ts").Finding;
-type Fault = import("./faults-heard.ts").Fault;
-type Chances = import("./faults-heard.ts").Chances;
 
 const { values: options, positionals } = parseArgs({
   allowPositionals: true,
@@ -42,9 +40,7 @@ const toPoint = (at: LatLng) => map.projection.toPoint(at);
 const plan = planMappedWays(map);
 const paths = new Paths(map, ground);
 
-const raised = map.network.lines.filter(
-  ({ kind, level }) => level !== 0 || ["footbridge", "underpass", "steps", "escalator", "elevator"].includes(kind),
-);
+const raised = map.network.lines.filter(({ kind, level }) => level !== 0 || climbing.has(kind));
 const isRaised = (at: Point) =>
   raised.some(({ points }) => points.some((to, i) => i > 0 && nearestOnPiece(at, points[i - 1]!, to).distance < 1));
 
@@ -97,14 +93,10 @@ async function lead(number: number, kind: string) {
   const walker =
     kind === "words"
       ? new WalkerByWords(walk, paths, map.network.nearest(phone.at)!, pace)
-      : new (kind === "missed" ? MissingWalker : SureWalker)(
-          ...([
-            walk,
-            ground,
-            random,
-            { pace, isOnPavement: kind !== "middle", side, isPocketed, aside: kind === "aside" ? 90 * side : 0 },
-          ] as const),
-        );
+      : new (kind === "missed" ? MissingWalker : SureWalker)(walk, ground, random, {
+          ...{ pace, isOnPavement: kind !== "middle", side, isPocketed },
+          aside: kind === "aside" ? 90 * side : 0,
+        });
   let rest = 30;
   for (let second = 0; second < 3600 && rest > 0; second++) {
     await walk.second(walker.step);

@@ -33,7 +33,8 @@ export function planMappedWays(map: MapEngine) {
 }
 
 const isStreet = ({ line }: Part) => line.kind === "street" && line.level === 0;
-const climbing: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
+/** What nobody walks on the ground. */
+export const climbing: ReadonlySet<LineKind> = new Set(["footbridge", "underpass", "steps", "escalator", "elevator"]);
 const isClimb = ({ line }: Part) => climbing.has(line.kind) || line.level !== 0;
 /** Metres from a street's kerb to who walks beside it. */
 const fromKerb = 1;

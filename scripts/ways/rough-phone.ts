@@ -1,7 +1,7 @@
-import type { LatLng, Point, Projection } from "../../src/platform/map/engine/geometry.ts";
+import type { Point, Projection } from "../../src/platform/map/engine/geometry.ts";
 import type { Fix, HeadingSource, PositionSource } from "../../src/platform/map/sdk/position-source.ts";
 
-export const normalFrom = (random: () => number) =>
+const normalFrom = (random: () => number) =>
   Math.sqrt(-2 * Math.log(random() || 1e-9)) * Math.cos(2 * Math.PI * random());
 
 /** Seconds that an error lasts: houses and satellites move slowly past. */
@@ -75,10 +75,6 @@ export class RoughPhone {
       bearing: ((this.went.at(-1) ?? this.course) + (isWalking ? normalFrom(random) * 10 : 0) + 360) % 360,
       timestamp: Date.now(),
     };
-  }
-
-  get position(): LatLng {
-    return this.projection.toLatLng(this.at);
   }
 
   readonly positions: PositionSource = {

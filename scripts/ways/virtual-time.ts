@@ -1,3 +1,6 @@
+// What Node 20 doesn't know yet.
+import "../../src/platform/fill-ins.ts";
+
 const wait = setImmediate;
 
 type Timer = { readonly id: number; at: number; readonly call: () => void; readonly period: number | undefined };
@@ -10,13 +13,6 @@ export class VirtualTime {
   private readonly timers = new Map<number, Timer>();
 
   constructor() {
-    // Node 20 doesn't know it yet.
-    const withResolvers = <T>() => {
-      const found = {} as PromiseWithResolvers<T>;
-      found.promise = new Promise<T>((resolve, reject) => Object.assign(found, { resolve, reject }));
-      return found;
-    };
-    if (!("withResolvers" in Promise)) Object.assign(Promise, { withResolvers });
     const set =
       (isRepeated: boolean) =>
       (call: () => void, period = 0) => {

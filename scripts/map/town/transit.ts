@@ -16,7 +16,7 @@ function polesOn(leg: Leg): Stop[] {
   const { on, from, to } = leg;
   const others = on.flat ? across : along;
   const ahead = Math.sign(to - from);
-  const stops = others.slice(1).flatMap((other, i): (Stop & { along?: number })[] => {
+  const stops = others.slice(1).flatMap((other, i): Stop[] => {
     const at = (others[i]!.at + other.at) / 2 + 60 * ahead;
     if ((at - from) * ahead < 0 || (to - at) * ahead < 0) return [];
     return [[`${on.name.slice(0, 2)}${other.name}口`, beside(leg, at, kerb(on) - 1.8)]];
