@@ -1,7 +1,6 @@
 // The built package on the desk: the host's own classes on a JVM, an Android that is played, and Chromium as its WebView.
 import { spawn } from "node:child_process";
 import { closeSync, mkdirSync, mkdtempSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { createServer } from "node:net";
 import { createInterface } from "node:readline";
 import { findChromium, root, run } from "../set-up.mjs";
 import { apk, out } from "./build-package.mjs";
@@ -47,27 +46,18 @@ export const hostArguments = (main, settings) => [
   main,
 ];
 
-const freePort = () =>
-  new Promise((resolve) => {
-    const server = createServer().listen(0, () => {
-      const { port } = server.address();
-      server.close(() => resolve(port));
-    });
-  });
-
-/** Starts the local cloud service; its log holds the codes of text messages. */
+/** Starts the local cloud service; its log holds its port and the codes of text messages. */
 async function startCloud(log) {
-  const port = await freePort();
   const file = openSync(log, "w");
   const server = spawn(process.execPath, ["--import", "tsx", "cloud/server.ts"], {
     cwd: root,
-    env: { ...process.env, PORT: String(port) },
+    env: { ...process.env, PORT: "0" },
     stdio: ["ignore", file, file],
   });
   closeSync(file);
   for (let tries = 0; tries < 600; tries++) {
-    const answer = await fetch(`http://localhost:${port}/api/v1/health/check`).catch(() => undefined);
-    if (answer?.ok) return { port, end: () => server.kill() };
+    const [, port] = /^http:\/\/localhost:(\d+)\/$/m.exec(readFileSync(log, "utf8")) ?? [];
+    if (port) return { port, end: () => server.kill() };
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
   server.kill();
