@@ -1,14 +1,12 @@
 import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { decode } from "jpeg-js";
+import { openedOnce } from "../../src/platform/stores/opened-once.ts";
 import { serveFunctions } from "../../src/platform/workers/serve-functions.ts";
 import { lightOf } from "./colours.ts";
 import { type Pixels, shrink } from "./pixels.ts";
 import { type Opened, TextReader } from "./text-reader.ts";
 import { findThings } from "./things.ts";
-
-/** The name of the error for a picture that can't be opened. */
-export const brokenPicture = "BrokenPicture";
 
 /** Other entries of the package look for a browser. */
 const runtime = createRequire(import.meta.url)("onnxruntime-web") as typeof import("onnxruntime-web");
@@ -17,26 +15,16 @@ runtime.env.wasm.numThreads = 1;
 /** Without these two a session keeps the memory of its largest picture for good. */
 const options = { enableCpuMemArena: false, enableMemPattern: false };
 
-/** Loads once, and again only when that failed. */
-function once<T>(load: () => Promise<T>): () => Promise<T> {
-  let loading: Promise<T> | undefined;
-  return () =>
-    (loading ??= load().catch((error: unknown) => {
-      loading = undefined;
-      throw error;
-    }));
-}
-
-const detector = once(async () =>
+const detector = openedOnce(async () =>
   runtime.InferenceSession.create(Uint8Array.from(await readFile(new URL("nanodet-g.onnx", import.meta.url))), options),
 );
-const reader = once(() => TextReader.load(runtime, options));
+const reader = openedOnce(() => TextReader.load(runtime, options));
 
 function decoded(jpeg: Uint8Array): Pixels {
   try {
     return decode(jpeg, { useTArray: true, formatAsRGBA: true, tolerantDecoding: false, maxMemoryUsageInMB: 1024 });
   } catch {
-    throw Object.assign(new Error("The picture is broken"), { name: brokenPicture });
+    throw Object.assign(new Error("The picture is broken"), { name: "BrokenPicture" });
   }
 }
 

@@ -4,8 +4,6 @@ import { Worker as Thread } from "node:worker_threads";
 export function openThread(module: URL): Worker {
   const thread = new Thread(module);
   const worker = {
-    onmessage: undefined as Worker["onmessage"] | undefined,
-    onerror: undefined as Worker["onerror"] | undefined,
     postMessage: (message: unknown, transfer: readonly Transferable[] = []) =>
       thread.postMessage(message, transfer as never[]),
     terminate: () => void thread.terminate(),
