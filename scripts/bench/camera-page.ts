@@ -34,10 +34,6 @@ export async function openBenchCamera() {
       for (const engine of engines) engine.end();
     },
     frames: () => video.getVideoPlaybackQuality().totalVideoFrames,
-    async pictures() {
-      const counts = await Promise.all(engines.map((engine) => engine.call.count()));
-      return counts.reduce((sum, count) => sum + count, 0);
-    },
   };
 }
 

@@ -1,9 +1,24 @@
 import type { Page } from "playwright";
+import type { Bench } from "./measurement.ts";
 
 type Filling = { readonly texts: number; readonly photos: number };
 
+export const openTab = (page: Page, name: string) =>
+  page.getByRole("button", { name: new RegExp(`^${name}，`) }).click();
+
+/** The chat with so much in it, not yet opened since the app has started. */
+export async function openFilledApp({ openApp }: Bench, filling: Filling) {
+  const page = await openApp();
+  await openTab(page, "对话");
+  await page.waitForFunction(() => window.phone!.log.some((line) => line.includes("初始消息加载完成")));
+  await fillConversation(page, filling);
+  await page.reload();
+  await openTab(page, "识别");
+  return page;
+}
+
 /** Puts what many days would bring into the signed-in user's conversation. The app finds it when it starts anew. */
-export function fillConversation(page: Page, filling: Filling) {
+function fillConversation(page: Page, filling: Filling) {
   return page.evaluate(async ({ texts, photos }) => {
     const { platform, log } = window.phone!;
     const { databases, files } = platform;

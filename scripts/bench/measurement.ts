@@ -1,17 +1,15 @@
-import type { Page } from "playwright";
+import type { BrowserContextOptions, Page } from "playwright";
 
 export type Figure = readonly [what: string, value: number, unit: string];
 
 /** What a measurement works with. Everything it opens is closed when it is over. */
 export interface Bench {
-  /** Where the built app and the local cloud service answer. */
-  readonly address: string;
-  /** A page of a new browser: nothing is in its cache. `phone` is a real phone, without the simulated parts. */
-  readonly openPage: (kind?: "simulated" | "phone") => Promise<Page>;
+  /** A page of a new browser: nothing is in its cache. */
+  readonly openPage: (options?: BrowserContextOptions) => Promise<Page>;
   /** The app on a simulated phone whose user is signed in, with the camera's button before them. */
   readonly openApp: () => Promise<Page>;
-  /** Vite's development server, for measurements that import single modules. */
-  readonly developmentServer: () => Promise<string>;
+  /** An empty page of Vite's development server, for measurements that import single modules. */
+  readonly openModulePage: () => Promise<Page>;
 }
 
 /** Each file in `measurements/` exports one by default; its name is what `npm run bench -- NAME` runs. */

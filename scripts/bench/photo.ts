@@ -1,15 +1,11 @@
 import type { Page } from "playwright";
+import { playFault } from "../../e2e/play-fault.ts";
 
 export const pictureButton = (page: Page) => page.getByRole("button", { name: "双击识别画面，双击并按住提问" });
 
 /** The service answers the next photos at once, so that only the app's own time counts. */
-export async function answerPhotosAtOnce(page: Page, times: number) {
-  await page.evaluate(async (count) => {
-    const stream = { pieces: ["前面是一扇门。"], pause: 0 };
-    const body = JSON.stringify({ path: "v1/image", times: count, stream });
-    await window.phone!.platform.fetch("/local/faults", { method: "POST", body });
-  }, times);
-}
+export const answerPhotosAtOnce = (page: Page, times: number) =>
+  playFault(page, { path: "v1/image", times, stream: { pieces: ["前面是一扇门。"], pause: 0 } });
 
 /** Takes a photo as a person does, and gives the milliseconds from the tap to the first word. */
 export async function tapForWords(page: Page) {

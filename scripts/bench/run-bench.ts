@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { readdirSync } from "node:fs";
 import { loadavg } from "node:os";
 import { createInterface } from "node:readline";
-import { chromium, type Browser } from "playwright";
+import { chromium } from "playwright";
 import { createServer } from "vite";
 import { chromiumFlags } from "../../e2e/chromium-flags.ts";
 import { findChromium, root } from "../set-up.mjs";
@@ -37,22 +37,16 @@ async function startServer() {
 }
 
 function createBench(address: string): Bench {
-  const openBrowser = async (): Promise<Browser> => {
+  const openPage: Bench["openPage"] = async (options) => {
     const browser = await chromium.launch({ executablePath: findChromium(), args: chromiumFlags });
     endings.push(() => browser.close());
-    return browser;
-  };
-  const openPage: Bench["openPage"] = async (kind = "simulated") => {
-    const browser = await openBrowser();
-    const hands = kind === "phone" ? { hasTouch: true, isMobile: true } : {};
     const viewport = { width: 430, height: 932 };
-    const page = await browser.newPage({ viewport, locale: "zh-CN", baseURL: address, ...hands });
+    const page = await browser.newPage({ viewport, locale: "zh-CN", baseURL: address, ...options });
     // tsx wraps the functions that a measurement hands to the page.
     await page.addInitScript("globalThis.__name = (made) => made");
     return page;
   };
   return {
-    address,
     openPage,
     async openApp() {
       const page = await openPage();
@@ -60,11 +54,15 @@ function createBench(address: string): Bench {
       await pictureButton(page).waitFor();
       return page;
     },
-    async developmentServer() {
+    async openModulePage() {
       const server = await createServer({ root, logLevel: "error", server: { port: 0 } });
       endings.push(() => server.close());
       await server.listen();
-      return server.resolvedUrls!.local[0]!.replace(/\/$/, "");
+      const page = await openPage();
+      const blank = `${server.resolvedUrls!.local[0]}blank`;
+      await page.route(blank, (route) => route.fulfill({ contentType: "text/html", body: "<!doctype html>" }));
+      await page.goto(blank);
+      return page;
     },
   };
 }

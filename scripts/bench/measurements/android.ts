@@ -4,9 +4,8 @@ import { median, repeat, type Figure, type Measurement } from "../measurement.ts
 import { watchThread } from "../thread-time.ts";
 
 /** What a photo costs the page on its way to the host, whose ports are the browser's here. */
-const android: Measurement = async ({ openPage, developmentServer }) => {
-  const page = await openPage();
-  await page.goto(`${await developmentServer()}/left.html`);
+const android: Measurement = async ({ openModulePage }) => {
+  const page = await openModulePage();
   await page.evaluate(async () => {
     const { Host } = (await import(
       /* @vite-ignore */ `${location.origin}/src/platform/android/host.ts`
@@ -29,9 +28,8 @@ const android: Measurement = async ({ openPage, developmentServer }) => {
   });
   const worked = await watchThread(page);
   const costs = await repeat(9, async () => {
-    const before = await worked();
     await page.evaluate(() => (window as unknown as { send: () => Promise<unknown> }).send().then(() => {}));
-    return (await worked()) - before;
+    return worked();
   });
   const size: Figure[] = existsSync(apk) ? [["the package", statSync(apk).size / 1e6, "MB"]] : [];
   return [...size, ["the page's thread for a photo of 1 MB through the host", median(costs), "ms"]];

@@ -18,7 +18,6 @@ const crossing: Measurement = async ({ openApp }) => {
   await start.click();
   await page.getByRole("button", { name: "停止识别" }).waitFor();
   const worked = await watchThread(page);
-  const before = await worked();
   const beats = await page.evaluate(
     ([length]) =>
       new Promise<number[]>((resolve) => {
@@ -40,7 +39,7 @@ const crossing: Measurement = async ({ openApp }) => {
     const beat = beats.find((time) => time > change);
     return beat === undefined ? [] : [beat - change];
   });
-  const spent = (await worked()) - before;
+  const spent = await worked();
   const frames = ((changes.at(-1)! + 5000) / 1000) * framesASecond;
   if (delays.length === 0) throw new Error("No lamp was heard");
   return [

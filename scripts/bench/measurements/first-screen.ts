@@ -2,7 +2,8 @@ import type { Measurement } from "../measurement.ts";
 
 /** What a phone loads until its first screen stands, as it comes over the wire. */
 const firstScreen: Measurement = async ({ openPage }) => {
-  const page = await openPage("phone");
+  // With these the app takes it for a real phone, and leaves the simulated parts out.
+  const page = await openPage({ hasTouch: true, isMobile: true });
   const devTools = await page.context().newCDPSession(page);
   await devTools.send("Network.enable");
   const kinds = new Map<string, string>();

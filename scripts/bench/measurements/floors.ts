@@ -33,18 +33,11 @@ const floors: Measurement = async ({ openApp }) => {
   }
   await page.getByRole("button", { name: "完成" }).click();
   await page.evaluate(() => window.phone!.setPressure(1013.25));
-  const start = page.getByRole("button", { name: /^开始乘坐电梯/ });
-  await start.waitFor();
-  const worked = await watchThread(page, "ScriptDuration");
-  await page.waitForTimeout(1000);
-  const spend = async () => {
-    const before = await worked();
-    await page.waitForTimeout(seconds * 1000);
-    return ((await worked()) - before) / (seconds * 10);
-  };
-  await start.click();
+  await page.getByRole("button", { name: /^开始乘坐电梯/ }).click();
   await page.waitForTimeout(1500);
-  const waiting = await spend();
+  const worked = await watchThread(page, "ScriptDuration");
+  await page.waitForTimeout(seconds * 1000);
+  const waiting = (await worked()) / (seconds * 10);
   return [
     ...told,
     ["from the car's start to the hum", delay("moving", "afterStart"), "ms"],

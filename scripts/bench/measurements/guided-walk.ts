@@ -18,7 +18,6 @@ const guidedWalk: Measurement = async ({ openApp }) => {
   });
   await page.waitForFunction(() => window.phone!.spoken.some(({ text }) => text === "方向正确"));
   const worked = await watchThread(page);
-  const before = await worked();
   // Each second has its position, and a word that it causes follows in the log.
   const delays = await page.evaluate(
     (time) =>
@@ -38,15 +37,14 @@ const guidedWalk: Measurement = async ({ openApp }) => {
       }),
     seconds * 1000,
   );
-  const spent = (await worked()) - before;
+  const spent = await worked();
   if (delays.length === 0) throw new Error("Nothing was heard on the way");
   // A real phone's map draws itself.
   await page.addStyleTag({ content: "[aria-label=导航地图] { display: none }" });
   const drawn = await watchThread(page, "LayoutDuration", "RecalcStyleDuration");
   const run = await watchThread(page, "ScriptDuration");
-  const [drawnBefore, runBefore] = [await drawn(), await run()];
   await page.waitForTimeout(seconds * 1000);
-  const [drawing, running] = [(await drawn()) - drawnBefore, (await run()) - runBefore];
+  const [drawing, running] = [await drawn(), await run()];
   const share = await shareOfApp(page, seconds / 2);
   return [
     ["from a position to the word that it causes", median(delays), "ms"],

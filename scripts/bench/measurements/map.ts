@@ -42,13 +42,12 @@ const map: Measurement = async ({ openApp }) => {
         requestAnimationFrame(next);
       }),
   );
-  const before = await worked();
   await page.mouse.move(200, 400);
   await page.mouse.down();
   for (let step = 0; step < 150; step++) await page.mouse.move(200 + 80 * Math.sin(step / 12), 400 + (step % 60) * 2);
   await page.mouse.up();
   const perSecond = await frames;
-  const cost = (await worked()) - before;
+  const cost = await worked();
   return [
     ["first search, the map loaded with it", asked.first, "ms"],
     ["a search", median(asked.searches), "ms"],

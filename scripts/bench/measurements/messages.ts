@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
-import { fillConversation } from "../fill-conversation.ts";
+import { playFault } from "../../../e2e/play-fault.ts";
+import { openFilledApp, openTab } from "../fill-conversation.ts";
 import type { Bench, Measurement } from "../measurement.ts";
 import { watchThread } from "../thread-time.ts";
 import { usedMegabytes } from "../used-megabytes.ts";
@@ -8,19 +9,7 @@ const texts = 500;
 const photos = 100;
 const pieces = 2000;
 
-const openTab = (page: Page, name: string) => page.getByRole("button", { name: new RegExp(`^${name}，`) }).click();
 const rows = (page: Page) => page.locator("[data-message]");
-
-/** The chat with so much in it, not yet opened since the app has started. */
-async function openFilledApp({ openApp }: Bench, filling: Parameters<typeof fillConversation>[1]) {
-  const page = await openApp();
-  await openTab(page, "对话");
-  await page.waitForFunction(() => window.phone!.log.some((line) => line.includes("初始消息加载完成")));
-  await fillConversation(page, filling);
-  await page.reload();
-  await openTab(page, "识别");
-  return page;
-}
 
 /** Older messages come to who rests at the oldest one. */
 async function scrollToOldest(page: Page, count: number) {
@@ -41,18 +30,16 @@ async function measurePiece(bench: Bench) {
   await scrollToOldest(page, texts);
   // Without the end of a sentence nothing is spoken: only the growing counts.
   const stream = { pieces: Array.from({ length: pieces }, (_, at) => `第${at}步 `), pause: 5 };
-  const fault = JSON.stringify({ path: "v1/chat", times: 1, stream });
-  await page.evaluate((body) => window.phone!.platform.fetch("/local/faults", { method: "POST", body }), fault);
+  await playFault(page, { path: "v1/chat", stream });
   await page.getByRole("button", { name: "切换到键盘输入" }).click();
   await page.getByRole("textbox", { name: "请输入问题" }).fill("怎么走？");
   const worked = await watchThread(page);
-  const before = await worked();
   await page.keyboard.press("Enter");
   // Looking for a text in so many messages would count, too.
   await page.waitForFunction(() => window.phone!.log.some((line) => line.includes("流式数据完成")), null, {
     polling: 1000,
   });
-  return ((await worked()) - before) / pieces;
+  return (await worked()) / pieces;
 }
 
 const messages: Measurement = async (bench) => {

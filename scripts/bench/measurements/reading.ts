@@ -20,9 +20,8 @@ const reading: Measurement = async ({ openApp }) => {
   await page.evaluate(() => void (window.phone!.cameraFilm = "room"));
   await page.waitForTimeout(5000);
   const worked = await watchThread(page);
-  const before = await worked();
   await page.waitForTimeout(seconds * 1000);
-  const cost = ((await worked()) - before) / (seconds * framesASecond);
+  const cost = (await worked()) / (seconds * framesASecond);
   return [
     ["tap to the first word of a page, the engine loaded", median(times), "ms"],
     ["the same at the first use", first, "ms"],

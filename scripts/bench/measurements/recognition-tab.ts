@@ -1,4 +1,5 @@
 import type { Page } from "playwright";
+import { diceFrom } from "../../../src/platform/numbers/test-random.ts";
 import { median, repeat, type Measurement } from "../measurement.ts";
 import { answerPhotosAtOnce, pictureButton, tapForWords } from "../photo.ts";
 import { usedMegabytes } from "../used-megabytes.ts";
@@ -32,15 +33,6 @@ const nextMode = (page: Page) =>
     }
     return isLive ? performance.now() - start : undefined;
   });
-
-/** The same numbers each time. */
-function numbersFrom(seed: number) {
-  let state = seed;
-  return (below: number) => {
-    state = (state * 1_103_515_245 + 12_345) % 2 ** 31;
-    return Math.floor((state / 2 ** 31) * below);
-  };
-}
 
 /** Through modes, tabs, help and other apps, in no order. */
 async function walk(page: Page, next: (below: number) => number) {
@@ -101,7 +93,7 @@ const recognitionTab: Measurement = async ({ openApp }) => {
   const first = median(await repeat(3, () => tapForWords(page)));
   await repeat(modeCount, () => nextMode(page));
   const changes = (await repeat(2 * modeCount, () => nextMode(page))).filter((time) => time !== undefined);
-  const next = numbersFrom(24);
+  const next = diceFrom(24);
   await repeat(roundsToSeeAll, () => walk(page, next));
   const before = await memoryOf(page);
   await repeat(rounds, () => walk(page, next));

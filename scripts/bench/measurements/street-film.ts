@@ -3,17 +3,14 @@ import type { countGreens } from "../street-film.ts";
 
 const minutes = 10;
 
-const streetFilm: Measurement = async ({ openPage, developmentServer }) => {
-  const [page, address] = [await openPage(), await developmentServer()];
-  const blank = `${address}/blank`;
-  await page.route(blank, (route) => route.fulfill({ contentType: "text/html", body: "<!doctype html>" }));
-  await page.goto(blank);
+const streetFilm: Measurement = async ({ openModulePage }) => {
+  const page = await openModulePage();
   const greens = await page.evaluate(
     async ([url, length]) => {
       const module = (await import(url)) as { countGreens: typeof countGreens };
       return module.countGreens(length);
     },
-    [`${address}/scripts/bench/street-film.ts`, minutes] as const,
+    ["/scripts/bench/street-film.ts", minutes] as const,
   );
   return [[`pictures taken for green in ${minutes} minutes of streets without a lamp`, greens, ""]];
 };

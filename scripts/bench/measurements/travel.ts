@@ -5,7 +5,7 @@ import { watchThread } from "../thread-time.ts";
 const turning = 20_000;
 
 /** The navigation tab: how soon it says where the user is, and what it costs when they turn. */
-const travel: Measurement = async ({ openApp, openPage, developmentServer }) => {
+const travel: Measurement = async ({ openApp, openModulePage }) => {
   const page = await openApp();
   await page.evaluate(async () => {
     const phone = window.phone!;
@@ -30,17 +30,12 @@ const travel: Measurement = async ({ openApp, openPage, developmentServer }) => 
   await page.getByRole("button", { name: /朝向/ }).click();
   await page.waitForTimeout(4000);
   const { changes, share } = await turn(page);
-
-  const sensors = await openPage();
-  const blank = `${await developmentServer()}/blank`;
-  await sensors.route(blank, (route) => route.fulfill({ contentType: "text/html", body: "<!doctype html>" }));
-  await sensors.goto(blank);
   return [
     ["from the tap on the tab to the place in words, positions running", ready, "ms"],
     ["until it is heard, after the name of the tab", heard, "ms"],
     ["pages and maps drawn anew while the phone turns for 20 s", changes, ""],
     ["the page's thread while it turns", share, "%"],
-    ["the page's thread for 50 motion samples a second, four listeners", await feelMotion(sensors), "%"],
+    ["the page's thread for 50 motion samples a second, four listeners", await feelMotion(await openModulePage()), "%"],
   ];
 };
 export default travel;
@@ -48,7 +43,6 @@ export default travel;
 /** Once round in ten seconds. A map that is painted sets the size of its canvas, which the observer hears. */
 async function turn(page: Page) {
   const worked = await watchThread(page);
-  const before = await worked();
   const changes = await page.evaluate(async (duration) => {
     let count = 0;
     const tab = document.querySelector("[data-tab=navigation]")!;
@@ -64,7 +58,7 @@ async function turn(page: Page) {
     observer.disconnect();
     return count;
   }, turning);
-  return { changes, share: (((await worked()) - before) / turning) * 100 };
+  return { changes, share: ((await worked()) / turning) * 100 };
 }
 
 async function feelMotion(page: Page) {
@@ -80,7 +74,6 @@ async function feelMotion(page: Page) {
     setInterval(() => dispatchEvent(new DeviceMotionEvent("devicemotion", { accelerationIncludingGravity })), 20);
   });
   const worked = await watchThread(page);
-  const before = await worked();
   await page.waitForTimeout(duration);
-  return (((await worked()) - before) / duration) * 100;
+  return ((await worked()) / duration) * 100;
 }

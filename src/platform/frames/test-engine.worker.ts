@@ -4,7 +4,6 @@ import { FramePull } from "./frame-pull.ts";
 import type { FrameRequest } from "./frame-request.ts";
 
 let frames: FramePull | undefined;
-let pulled = 0;
 
 /** An engine for tests and measurements. */
 const functions = {
@@ -16,11 +15,9 @@ const functions = {
   async pull(request: FrameRequest, timesASecond: number) {
     for (;;) {
       await frames!.next(request);
-      pulled++;
       await pause(1000 / timesASecond);
     }
   },
-  count: () => pulled,
   close: () => frames!.close(),
 };
 export type TestEngine = typeof functions;
