@@ -48,7 +48,7 @@ export function check<Schema extends z.ZodType>(schema: Schema, value: unknown):
   );
 }
 
-/** What a text in JSON holds; nothing when it is none. */
+/** What a text in JSON holds; nothing when it is none, for the parser's own message would quote it. */
 export function parsed(text: string): unknown {
   try {
     return JSON.parse(text);
