@@ -119,13 +119,16 @@ final class Bridge {
         };
     }
 
-    private void send(Object... pairs) {
+    private void send(Object... pairs) { out.send(json(pairs).toString()); }
+
+    /** Of names and values in turn. */
+    static JSONObject json(Object... pairs) {
         try {
-            JSONObject o = new JSONObject();
+            JSONObject made = new JSONObject();
             for (int i = 0; i < pairs.length; i += 2) {
-                o.put((String) pairs[i], pairs[i + 1] == null ? JSONObject.NULL : pairs[i + 1]);
+                made.put((String) pairs[i], pairs[i + 1] == null ? JSONObject.NULL : pairs[i + 1]);
             }
-            out.send(o.toString());
+            return made;
         } catch (JSONException e) {
             throw new IllegalArgumentException(e); // a NaN: the sender's fault
         }
@@ -145,13 +148,7 @@ final class Bridge {
 
         @Override public void ok(Object result) { answer("result", result); }
 
-        @Override public void fail(String code, String message) {
-            try {
-                answer("error", new JSONObject().put("code", code).put("message", message));
-            } catch (JSONException e) {
-                throw new IllegalStateException(e);
-            }
-        }
+        @Override public void fail(String code, String message) { answer("error", json("code", code, "message", message)); }
 
         private void answer(String kind, Object value) {
             if (done || askedBy != page) return;

@@ -108,7 +108,7 @@ final class Network implements Bridge.Methods, Bridge.Source {
             }
             tell(new JSONObject().put("id", id).put("end", true));
         } catch (final Exception e) {
-            if (isAnswered) fail(id, e);
+            if (isAnswered) tell(Bridge.json("id", id, "error", String.valueOf(e)));
             else main.execute(new Runnable() {
                 @Override public void run() { reply.fail("NETWORK", String.valueOf(e)); }
             });
@@ -126,14 +126,6 @@ final class Network implements Bridge.Methods, Bridge.Source {
             headers.put(name, before == null ? connection.getHeaderField(i) : before + ", " + connection.getHeaderField(i));
         }
         return headers;
-    }
-
-    private void fail(String id, Exception e) {
-        try {
-            tell(new JSONObject().put("id", id).put("error", String.valueOf(e)));
-        } catch (JSONException impossible) {
-            throw new IllegalStateException(impossible);
-        }
     }
 
     private void tell(final JSONObject event) {

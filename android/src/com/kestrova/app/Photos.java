@@ -139,11 +139,7 @@ final class Photos implements Bridge.Methods {
                     } catch (Exception e) {
                         success = false; // full, or not allowed: the app says so
                     }
-                    try {
-                        answer(reply, new JSONObject().put("success", success), null);
-                    } catch (JSONException impossible) {
-                        throw new IllegalStateException(impossible);
-                    }
+                    answer(reply, Bridge.json("success", success), null);
                 }
             });
         }

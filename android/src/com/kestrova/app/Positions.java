@@ -44,11 +44,7 @@ final class Positions implements Bridge.Source, LocationListener {
 
     private void tellIfOff() {
         for (String provider : PROVIDERS) if (manager.isProviderEnabled(provider)) return;
-        try {
-            sink.event(new JSONObject().put("error", "POSITION_UNAVAILABLE"));
-        } catch (JSONException impossible) {
-            throw new IllegalStateException(impossible);
-        }
+        sink.event(Bridge.json("error", "POSITION_UNAVAILABLE"));
     }
 
     @Override public void onLocationChanged(Location location) {

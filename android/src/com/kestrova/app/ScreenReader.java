@@ -7,7 +7,6 @@ import android.view.accessibility.AccessibilityEvent;
 import android.view.accessibility.AccessibilityManager;
 import java.util.Locale;
 import org.json.JSONArray;
-import org.json.JSONException;
 import org.json.JSONObject;
 
 /** "com.kestrova.app/accessibility_service_events" and "…/accessibility_service": which services speak. */
@@ -37,12 +36,7 @@ final class ScreenReader implements Bridge.Source, Bridge.Methods, Accessibility
             if (isOfSystem(service)) system = true;
             else other = true;
         }
-        try {
-            return new JSONObject().put("talkBackEnabled", system).put("thirdPartyScreenReaderEnabled", other)
-                    .put("source", source).put("serviceIds", ids);
-        } catch (JSONException impossible) {
-            throw new IllegalStateException(impossible);
-        }
+        return Bridge.json("talkBackEnabled", system, "thirdPartyScreenReaderEnabled", other, "source", source, "serviceIds", ids);
     }
 
     private static boolean isOfSystem(AccessibilityServiceInfo service) {

@@ -14,7 +14,6 @@ import java.util.HashMap;
 import java.util.Map;
 import java.util.concurrent.Executor;
 import org.json.JSONArray;
-import org.json.JSONException;
 import org.json.JSONObject;
 
 /**
@@ -104,11 +103,7 @@ final class Sound implements Bridge.Methods, Bridge.Source, AudioManager.OnAudio
         boolean now = isInCall || hasLostFocus;
         if (now == isInterrupted) return;
         isInterrupted = now;
-        try {
-            if (sink != null) sink.event(new JSONObject().put("interruption", now));
-        } catch (JSONException impossible) {
-            throw new IllegalStateException(impossible);
-        }
+        if (sink != null) sink.event(Bridge.json("interruption", now));
     }
 
     @Override public void onAudioFocusChange(int change) {
@@ -156,20 +151,15 @@ final class Sound implements Bridge.Methods, Bridge.Source, AudioManager.OnAudio
     };
 
     private void tell(AudioDeviceInfo[] added, AudioDeviceInfo[] removed) {
-        try {
-            JSONObject change = new JSONObject().put("added", list(added)).put("removed", list(removed));
-            if (sink != null) sink.event(new JSONObject().put("devices", change));
-        } catch (JSONException impossible) {
-            throw new IllegalStateException(impossible);
-        }
+        if (sink != null) sink.event(Bridge.json("devices", Bridge.json("added", list(added), "removed", list(removed))));
     }
 
-    private static JSONArray list(AudioDeviceInfo[] devices) throws JSONException {
+    private static JSONArray list(AudioDeviceInfo[] devices) {
         JSONArray list = new JSONArray();
         for (AudioDeviceInfo device : devices) {
             String type = TYPES.get(device.getType());
-            list.put(new JSONObject().put("id", String.valueOf(device.getId())).put("name", String.valueOf(device.getProductName()))
-                    .put("type", type == null ? "unknown" : type).put("isInput", device.isSource()).put("isOutput", device.isSink()));
+            list.put(Bridge.json("id", String.valueOf(device.getId()), "name", String.valueOf(device.getProductName()),
+                    "type", type == null ? "unknown" : type, "isInput", device.isSource(), "isOutput", device.isSink()));
         }
         return list;
     }

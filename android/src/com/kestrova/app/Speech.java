@@ -87,13 +87,8 @@ final class Speech implements Bridge.Methods {
         if (id == null || !id.equals(speaking)) return; // its end was told already
         if (callback.equals("speak.onStart")) silentLooks = 0;
         else setSpeaking(null);
-        try {
-            JSONObject report = new JSONObject().put("utteranceId", id);
-            if (message != null) report.put("message", message);
-            bridge.callApp("tts_plugin", callback, report);
-        } catch (JSONException impossible) {
-            throw new IllegalStateException(impossible);
-        }
+        bridge.callApp("tts_plugin", callback,
+                message == null ? Bridge.json("utteranceId", id) : Bridge.json("utteranceId", id, "message", message));
     }
 
     private void setSpeaking(String id) {

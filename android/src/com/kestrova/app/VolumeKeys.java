@@ -1,7 +1,6 @@
 package com.kestrova.app;
 
 import android.view.KeyEvent;
-import org.json.JSONException;
 import org.json.JSONObject;
 
 /** "com.kestrova.app/volume_key_events" and "…/volume_key_control". */
@@ -30,11 +29,7 @@ final class VolumeKeys implements Bridge.Source, Bridge.Methods {
         if (!isUp && event.getKeyCode() != KeyEvent.KEYCODE_VOLUME_DOWN) return false;
         if (sink == null || !(isUp ? takesUp : takesDown)) return false;
         if (event.getAction() == KeyEvent.ACTION_DOWN && event.getRepeatCount() == 0) {
-            try {
-                sink.event(new JSONObject().put("type", isUp ? "up" : "down").put("timestamp", System.currentTimeMillis()));
-            } catch (JSONException impossible) {
-                throw new IllegalStateException(impossible);
-            }
+            sink.event(Bridge.json("type", isUp ? "up" : "down", "timestamp", System.currentTimeMillis()));
         }
         return true; // its release, too
     }

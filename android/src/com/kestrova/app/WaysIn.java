@@ -1,7 +1,6 @@
 package com.kestrova.app;
 
 import android.content.Intent;
-import org.json.JSONException;
 import org.json.JSONObject;
 
 /** "com.kestrova.app/deep_link": links, and the entries of the launcher's menu. What came before the page asked is kept, once. */
@@ -16,21 +15,15 @@ final class WaysIn implements Bridge.Methods {
 
     WaysIn(Bridge bridge) { this.bridge = bridge; }
 
-    void startedBy(Intent intent) { keep(intent); }
-
-    private void keep(Intent intent) {
+    void startedBy(Intent intent) {
         if (Intent.ACTION_VIEW.equals(intent.getAction()) && intent.getDataString() != null) link = intent.getDataString();
         else if (OPEN.equals(intent.getAction()) && intent.getStringExtra("intentName") != null) {
-            try {
-                action = new JSONObject().put("intentName", intent.getStringExtra("intentName"));
-            } catch (JSONException impossible) {
-                throw new IllegalStateException(impossible);
-            }
+            action = Bridge.json("intentName", intent.getStringExtra("intentName"));
         }
     }
 
     void opened(Intent intent) {
-        keep(intent);
+        startedBy(intent);
         if (!hasAsked) return;
         if (link != null) bridge.callApp(CHANNEL, "onDeepLink", link);
         else if (action != null) bridge.callApp(CHANNEL, "onQuickAction", action);
