@@ -101,15 +101,9 @@ export class MethodChannels implements Channels {
     };
   }
 
-  /** Native side: offers an event channel. The undo ends it for whoever still listens. */
+  /** Native side: offers an event channel. */
   provideEvents(channel: string, start: NativeEvents) {
-    const source: EventSource = { start, events: new Listeners(), errors: new Listeners() };
-    this.sources.set(channel, source);
-    return () => {
-      if (this.sources.get(channel) === source) this.sources.delete(channel);
-      source.stop?.();
-      delete source.stop;
-    };
+    this.sources.set(channel, { start, events: new Listeners(), errors: new Listeners() });
   }
 
   /** Native side: calls the app. Answers `undefined` when the app has no handler yet. */

@@ -11,12 +11,9 @@ export class NativeViews implements Views {
   /** Ids are never used twice: what comes late for an old view reaches no new one. */
   private lastId = 0;
 
-  /** Native side: draws views of this type. Returns the way to take the offer back. */
+  /** Native side: draws views of this type. */
   provide(type: string, make: NativeViewMaker) {
     this.makers.set(type, make);
-    return () => {
-      if (this.makers.get(type) === make) this.makers.delete(type);
-    };
   }
 
   show(type: string, parameters: unknown, element: HTMLElement) {

@@ -3,10 +3,7 @@ import type { NativeViews } from "../../native-views.ts";
 import { walkNaviChannel, walkNaviMethods, type WalkNaviParameters, walkNaviView } from "./walk-navi-channel.ts";
 import type { WalkNaviView, WalkNaviSurroundings } from "./walk-navi-view.ts";
 
-/**
- * Offers the map SDK's view that leads walks. It loads when one is shown, and what it is told before that waits for it.
- * Returns the way to take the offer back.
- */
+/** Offers the map SDK's view that leads walks. It loads when one is shown, and what it is told before that waits for it. */
 export const provideWalkNavi = (views: NativeViews, surroundings: WalkNaviSurroundings) =>
   views.provide(walkNaviView, (id, parameters: WalkNaviParameters, element) => {
     let view: WalkNaviView | undefined;

@@ -20,8 +20,6 @@ export class MapSdk {
   readonly faults = new MapFaults();
   /** How long it takes to start, in milliseconds. */
   startDelay = 0;
-  /** The notice under which positions go on in the background. */
-  background: { title: string; body: string } | undefined;
   private send: ((event: unknown) => void) | undefined;
   private fail: ((error: unknown) => void) | undefined;
   private last: (Fix & { timestamp: number }) | undefined;
@@ -35,22 +33,15 @@ export class MapSdk {
     private readonly headings: HeadingSource,
   ) {}
 
-  /** Returns the way to take the offer back. */
   provide(channels: MethodChannels) {
-    const endEvents = channels.provideEvents("amap_native_events", (send, fail) => {
+    channels.provideEvents("amap_native_events", (send, fail) => {
       [this.send, this.fail] = [send, fail];
       return () => ([this.send, this.fail] = [undefined, undefined]);
     });
     const methods = Object.entries(this.methods).map(([name, method]) => {
       return [name, (args: never) => this.faults.answer(name, () => method(args))];
     });
-    const endCalls = channels.provide("amap_native", Object.fromEntries(methods) as NativeMethods);
-    return () => {
-      this.stopLocation?.();
-      this.stopCompass?.();
-      endCalls();
-      endEvents();
-    };
+    channels.provide("amap_native", Object.fromEntries(methods) as NativeMethods);
   }
 
   private readonly methods: NativeMethods = {
@@ -100,8 +91,8 @@ export class MapSdk {
       this.stopLocation = undefined;
       return true;
     },
-    enableBackgroundLocation: (notice: { title: string; body: string }) => void (this.background = notice),
-    disableBackgroundLocation: () => void (this.background = undefined),
+    enableBackgroundLocation: () => {},
+    disableBackgroundLocation: () => {},
 
     startCompassUpdates: () => {
       this.stopCompass ??= this.watchHeadings();
@@ -150,8 +141,14 @@ export class MapSdk {
   }
 
   private watchHeadings() {
-    const { hear, end } = paced<[degrees: number, accuracy?: number]>(100, (degrees, accuracy = 5) => {
-      this.heading = headingMap(degrees, accuracy);
+    const { hear, end } = paced(100, (degrees: number) => {
+      this.heading = {
+        magneticHeading: degrees,
+        trueHeading: degrees,
+        headingAccuracy: 5,
+        accuracyLevel: "high",
+        timestamp: Date.now(),
+      };
       this.send?.({ type: "heading", ...this.heading });
     });
     const stop = this.headings(hear);
@@ -168,15 +165,4 @@ export class MapSdk {
     const known = await withTimeLimit(address, limit, "The address").catch(() => undefined);
     return { accuracy: 10, ...fix, ...known };
   }
-}
-
-function headingMap(degrees: number, accuracy: number) {
-  const accuracyLevel = accuracy <= 10 ? "high" : accuracy <= 20 ? "medium" : accuracy <= 45 ? "low" : "unreliable";
-  return {
-    magneticHeading: degrees,
-    trueHeading: degrees,
-    headingAccuracy: accuracy,
-    accuracyLevel,
-    timestamp: Date.now(),
-  };
 }

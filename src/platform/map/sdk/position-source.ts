@@ -20,5 +20,5 @@ export type PositionSource = {
   watch(hear: (fix: Fix) => void, fail?: (error: unknown) => void): () => void;
 };
 
-/** Tells where the phone points, in degrees from north, and within how many degrees that is true. */
-export type HeadingSource = (hear: (heading: number, accuracy?: number) => void) => () => void;
+/** Tells where the phone points, in degrees from north. */
+export type HeadingSource = (hear: (heading: number) => void) => () => void;

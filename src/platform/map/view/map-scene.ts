@@ -1,4 +1,4 @@
-import { distancesAlong, type LatLng, type Point, Projection } from "../engine/geometry.ts";
+import { type Box, boxOf, distancesAlong, type LatLng, type Point, Projection } from "../engine/geometry.ts";
 import {
   type AreaKind,
   type LineKind,
@@ -9,7 +9,6 @@ import {
   unpackPoints,
 } from "../engine/map-file.ts";
 
-type Box = readonly [west: number, south: number, east: number, north: number];
 export type Shape<Kind> = { path: Path2D; box: Box; kind: Kind; width: number };
 export const roadways: ReadonlySet<LineKind> = new Set(["street", "road", "lane"]);
 
@@ -29,15 +28,6 @@ export function pathOf(points: readonly Point[]): Path2D {
   const path = new Path2D();
   points.forEach(([x, y], i) => (i === 0 ? path.moveTo(x, -y) : path.lineTo(x, -y)));
   return path;
-}
-
-export function boxOf(points: readonly Point[]): [number, number, number, number] {
-  const box: [number, number, number, number] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const [x, y] of points) {
-    [box[0], box[1]] = [Math.min(box[0], x), Math.min(box[1], y)];
-    [box[2], box[3]] = [Math.max(box[2], x), Math.max(box[3], y)];
-  }
-  return box;
 }
 
 const shapeOf = <Kind>({ points, kind, width = 0 }: { points: Point[]; kind: Kind; width?: number }): Shape<Kind> => ({

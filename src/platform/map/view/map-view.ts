@@ -1,7 +1,7 @@
-import type { LatLng, Point } from "../engine/geometry.ts";
+import { boxOf, type LatLng, type Point } from "../engine/geometry.ts";
 import { watchFingers } from "./map-fingers.ts";
 import type { MapRecord, Pointer } from "./map-record.ts";
-import { boxOf, emptyScene, type MapScene, pathOf } from "./map-scene.ts";
+import { emptyScene, type MapScene, pathOf } from "./map-scene.ts";
 import { mapStyle } from "./map-style.ts";
 import { paintGround, prepare } from "./paint-ground.ts";
 import { moved, scaleOf, type Sight, toMap, toScreen, zoomOf } from "./sight.ts";
@@ -81,10 +81,7 @@ export class MapView {
     const size = new ResizeObserver(() => this.redraw(true));
     size.observe(element);
     this.endings.push(() => size.disconnect());
-    scene.then(
-      (ready) => this.begin(ready),
-      () => this.begin(undefined),
-    );
+    void scene.catch(() => undefined).then((ready) => this.begin(ready));
   }
 
   close() {

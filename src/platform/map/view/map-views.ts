@@ -27,9 +27,8 @@ export class MapViews {
     private readonly positions: PositionSource,
   ) {}
 
-  /** Returns the way to take the offer back. */
   provide(views: NativeViews) {
-    return views.provide("amap_native_view", this.open);
+    views.provide("amap_native_view", this.open);
   }
 
   /** What a map holds that is there now. */

@@ -1,6 +1,7 @@
-import Flatbush from "flatbush";
+import type Flatbush from "flatbush";
 import MiniSearch from "minisearch";
-import { distance, type LatLng, type Point, type Projection } from "../geometry.ts";
+import { indexOf } from "../box-index.ts";
+import { boxOf, distance, type LatLng, type Point, type Projection } from "../geometry.ts";
 import type { MapFile, PlacePart, PlaceRecord } from "../map-file.ts";
 import { openingTexts } from "./opening-hours.ts";
 import type { Place, SubPlace } from "./place.ts";
@@ -47,13 +48,7 @@ export class PlaceSearch {
     this.names.addAll(
       this.entries.map(({ record: [name, , , , more] }, id) => ({ id, name, address: more?.address ?? "" })),
     );
-    this.near = new Flatbush(Math.max(1, this.entries.length));
-    for (const {
-      at: [x, y],
-    } of this.entries)
-      this.near.add(x, y);
-    if (this.entries.length === 0) this.near.add(0, 0);
-    this.near.finish();
+    this.near = indexOf(this.entries.map((entry) => boxOf([entry.at])));
     for (const entry of this.entries) this.byId.set(this.id(entry), entry);
   }
 

@@ -1,5 +1,7 @@
-import Flatbush from "flatbush";
+import type Flatbush from "flatbush";
+import { indexOf } from "../box-index.ts";
 import {
+  boxOf,
   distance,
   insidePolygon,
   isWithin,
@@ -39,18 +41,6 @@ const streetReach = 120;
 const numberReach = 90;
 const placeReach = 100;
 const crossingReach = 500;
-
-type Box = [west: number, south: number, east: number, north: number];
-const boxOf = (points: readonly Point[]): Box => {
-  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)];
-  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
-};
-function indexOf(boxes: readonly Box[]): Flatbush {
-  const index = new Flatbush(Math.max(1, boxes.length));
-  for (const box of boxes) index.add(...box);
-  if (boxes.length === 0) index.add(0, 0, 0, 0);
-  return (index.finish(), index);
-}
 
 /** Knows the address of a point. */
 export class StreetAddresses {
