@@ -1,5 +1,6 @@
 import { cutPicture } from "./cut-picture.ts";
-import { portraitPart, type Snapshot } from "./snapshot.ts";
+import { portraitPart } from "./portrait-crop.ts";
+import type { Snapshot } from "./snapshot.ts";
 
 const quality = 0.95;
 

@@ -1,4 +1,5 @@
-import { portraitPart, type Snapshot } from "./snapshot.ts";
+import { portraitPart } from "./portrait-crop.ts";
+import type { Snapshot } from "./snapshot.ts";
 
 const side = 24;
 

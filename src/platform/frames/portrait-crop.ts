@@ -1,6 +1,4 @@
-import type { PictureSize } from "../camera.ts";
-
-type Box = PictureSize & { readonly x: number; readonly y: number };
+import type { PhotoArguments, PictureSize } from "../camera.ts";
 
 const even = (value: number) => Math.floor(value / 2) * 2;
 
@@ -9,27 +7,22 @@ export function portraitSize({ width, height }: PictureSize): PictureSize {
   return { width: even(width > height ? (height * 9) / 16 : width), height: even(height) };
 }
 
-/** The same cut in a picture that still has to be turned clockwise by `rotation`. */
-export function portraitBox({ x, y, width, height }: Box, rotation: number): Box {
+/** The same cut in a picture that still has to be turned clockwise by `rotation`: the part that counts, as it lies. */
+export function portraitPart({ width, height, rotation }: PictureSize & { readonly rotation: number }) {
   const isOnItsSide = rotation % 180 !== 0;
   const size = portraitSize(isOnItsSide ? { width: height, height: width } : { width, height });
   const box = isOnItsSide ? { width: size.height, height: size.width } : size;
-  return { x: even(x + (width - box.width) / 2), y: even(y + (height - box.height) / 2), ...box };
+  return { x: even((width - box.width) / 2), y: even((height - box.height) / 2), ...box };
 }
 
-type PhotoBounds = {
-  /** Width by height with the long side first, or none to keep the shape. */
-  readonly aspectRatio: number | null;
-  readonly longSide: number | null;
-  readonly shortSide: number | null;
-};
-
 /** Where to draw an upright photo so that a canvas of `width` × `height` holds the part that is kept. */
-export function photoLayout(photo: PictureSize, { aspectRatio, longSide, shortSide }: PhotoBounds) {
-  const shape = aspectRatio ? 1 / aspectRatio : photo.width > photo.height ? 9 / 16 : photo.width / photo.height;
+export function photoLayout(photo: PictureSize, options: PhotoArguments) {
+  const { cropToPreviewAspectRatio, previewAspectRatio, maxWidth, maxHeight } = options;
+  const isCropped = cropToPreviewAspectRatio && previewAspectRatio;
+  const shape = isCropped ? 1 / previewAspectRatio : photo.width > photo.height ? 9 / 16 : photo.width / photo.height;
   const keptWidth = Math.min(photo.width, photo.height * shape);
   const keptHeight = Math.min(photo.height, photo.width / shape);
-  const scale = Math.min(1, (longSide ?? Infinity) / keptHeight, (shortSide ?? Infinity) / keptWidth);
+  const scale = Math.min(1, (maxWidth ?? Infinity) / keptHeight, (maxHeight ?? Infinity) / keptWidth);
   const [width, height] = [Math.round(keptWidth * scale), Math.round(keptHeight * scale)];
   const drawn = { width: photo.width * scale, height: photo.height * scale };
   return { width, height, drawn: { x: (width - drawn.width) / 2, y: (height - drawn.height) / 2, ...drawn } };

@@ -1,5 +1,6 @@
 import type { FrameBox } from "./frame-request.ts";
-import { portraitPart, type Snapshot } from "./snapshot.ts";
+import { portraitPart } from "./portrait-crop.ts";
+import type { Snapshot } from "./snapshot.ts";
 
 /** More would cost more than they show. */
 const mostTaps = 4;

@@ -1,5 +1,5 @@
 import type { PictureSize } from "../camera.ts";
-import { portraitBox } from "./portrait-crop.ts";
+import { portraitPart } from "./portrait-crop.ts";
 
 /** A frame of the camera's track, or a bitmap of a playing video where the browser gives no frames. */
 export type LivePicture = VideoFrame | ImageBitmap;
@@ -45,11 +45,6 @@ function drawn(picture: LivePicture): Snapshot {
   const canvas = new OffscreenCanvas(width, height).getContext("2d", { alpha: false, willReadFrequently: true })!;
   canvas.drawImage(picture, 0, 0);
   return { bytes: canvas.getImageData(0, 0, width, height).data, width, height, rotation: 0 };
-}
-
-/** The part that counts, as it lies: a landscape picture loses its sides. */
-export function portraitPart({ width, height, rotation }: Shape) {
-  return portraitBox({ x: 0, y: 0, width, height }, rotation);
 }
 
 /** The upright frame. */

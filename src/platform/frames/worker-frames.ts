@@ -1,4 +1,4 @@
-import type { CameraFrames, FrameExposure, FrameListener } from "../camera.ts";
+import type { CameraFrame, CameraFrames, FrameExposure, FrameListener } from "../camera.ts";
 import { Listeners } from "../listeners.ts";
 import { FunctionWorker } from "../workers/function-worker.ts";
 import { playFilm } from "./film-of.ts";
@@ -21,7 +21,9 @@ export class WorkerFrames implements CameraFrames {
     limit: callLimit,
     onNews: (news: FrameNews) => this.hear(news),
   });
-  private readonly listeners = new Map<object, { hear: FrameListener; measures: readonly FrameMeasure[] }>();
+  private readonly listeners = new Listeners<CameraFrame>();
+  /** What each listener has asked for. */
+  private readonly measures = new Set<{ readonly wanted: readonly FrameMeasure[] }>();
   private readonly silence = new Listeners<void>();
   private source: FilmSource | undefined;
   private stopFilm: (() => void) | undefined;
@@ -47,11 +49,13 @@ export class WorkerFrames implements CameraFrames {
   }
 
   onFrame(hear: FrameListener, measures: readonly FrameMeasure[] = []) {
-    const entry = {};
-    this.listeners.set(entry, { hear, measures });
+    const leave = this.listeners.add(hear);
+    const entry = { wanted: measures };
+    this.measures.add(entry);
     this.listenersChanged();
     return () => {
-      if (this.listeners.delete(entry)) this.listenersChanged();
+      leave();
+      if (this.measures.delete(entry)) this.listenersChanged();
     };
   }
 
@@ -102,15 +106,7 @@ export class WorkerFrames implements CameraFrames {
     if ("frame" in news) {
       this.emptyLooks = 0;
       this.mostEmptyLooks = silenceLooks.first;
-      if (this.listeners.size === 0 || !this.source) return;
-      const frame = { ...news.frame, ...this.source.exposure() };
-      for (const { hear } of [...this.listeners.values()]) {
-        try {
-          hear(frame);
-        } catch (error) {
-          reportError(error);
-        }
-      }
+      if (this.listeners.size > 0 && this.source) this.listeners.tell({ ...news.frame, ...this.source.exposure() });
       return;
     }
     if ("isPulling" in news) this.isPulling = news.isPulling;
@@ -124,7 +120,7 @@ export class WorkerFrames implements CameraFrames {
   }
 
   private tellListeners() {
-    const measures = new Set([...this.listeners.values()].flatMap((listener) => listener.measures));
+    const measures = new Set([...this.measures].flatMap(({ wanted }) => wanted));
     this.worker.call.listen(this.listeners.size > 0 ? [...measures] : undefined).catch(showsAsSilence);
   }
 

@@ -13,11 +13,7 @@ const functions = {
   /** Crops, shrinks and compresses what the camera took; or what it shows next, where it takes no photos. */
   async toPhoto(source: Blob | MessagePort, options: PhotoArguments): Promise<Blob> {
     const picture = await createImageBitmap(source instanceof Blob ? source : await nextFrame(source));
-    const { width, height, drawn } = photoLayout(picture, {
-      aspectRatio: options.cropToPreviewAspectRatio ? options.previewAspectRatio : null,
-      longSide: options.maxWidth,
-      shortSide: options.maxHeight,
-    });
+    const { width, height, drawn } = photoLayout(picture, options);
     const photo = new OffscreenCanvas(width, height);
     const context = photo.getContext("2d", { alpha: false })!;
     context.imageSmoothingQuality = options.supersampling ? "high" : "low";
