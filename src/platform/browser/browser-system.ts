@@ -28,6 +28,9 @@ export class BrowserSystem implements System {
   readonly questions = new SystemQuestions();
   private lifecycle = new Listeners<LifecycleState>();
   private windowChanges = new Listeners<void>();
+  private scaleChanges = new Listeners<void>();
+  /** Where the phone itself tells it. */
+  private scale?: number;
   private backListeners: (() => void)[] = [];
   private wantedEntries = entriesOfFirstPage;
   private entry = entryNow();
@@ -45,11 +48,11 @@ export class BrowserSystem implements System {
     keyboard?.addEventListener("geometrychange", this.keyboardMoved);
   }
 
-  protected leaveForeground() {
+  leaveForeground() {
     for (const state of ["inactive", "hidden", "paused"] as const) this.changeLifecycle(state);
   }
 
-  protected enterForeground() {
+  enterForeground() {
     for (const state of ["hidden", "inactive", "resumed"] as const) this.changeLifecycle(state);
     // The browser drops the lock when the page is hidden.
     if (this.wantsScreenOn) this.keepScreenOn(true).catch(() => {});
@@ -125,7 +128,7 @@ export class BrowserSystem implements System {
   };
 
   /** False when nobody listens. */
-  protected back() {
+  back() {
     const listener = this.backListeners.at(-1);
     listener?.();
     return listener !== undefined;
@@ -145,6 +148,7 @@ export class BrowserSystem implements System {
    * phone's), or zoom the page: whatever is largest is what they need.
    */
   textScale() {
+    if (this.scale !== undefined) return this.scale;
     const probe = document.createElement("span");
     probe.style.cssText = "position: absolute; font-size: medium; visibility: hidden";
     document.body.append(probe);
@@ -153,11 +157,18 @@ export class BrowserSystem implements System {
     return Math.max(size / 16, lostZoom());
   }
 
+  setTextScale(scale: number) {
+    this.scale = scale;
+    this.scaleChanges.tell();
+  }
+
   onTextScaleChange(listener: () => void) {
+    const leave = this.scaleChanges.add(listener);
     addEventListener("resize", listener);
     // The phone's own settings lie in another app.
     document.addEventListener("visibilitychange", listener);
     return () => {
+      leave();
       removeEventListener("resize", listener);
       document.removeEventListener("visibilitychange", listener);
     };

@@ -8,7 +8,6 @@ export class SimulatedHost {
   private keys = new Listeners<unknown>();
   private readerChanges = new Listeners<unknown>();
   private isReaderOn = false;
-  readonly readerSwitched = new Listeners<boolean>();
 
   constructor(
     private readonly channels: MethodChannels,
@@ -42,13 +41,8 @@ export class SimulatedHost {
     channels.provideEvents("com.kestrova.app/accessibility_service_events", (send) => this.readerChanges.add(send));
   }
 
-  get isScreenReaderOn() {
-    return this.isReaderOn;
-  }
-
   setScreenReader(isOn: boolean) {
     this.isReaderOn = isOn;
-    this.readerSwitched.tell(isOn);
     this.readerChanges.tell({
       talkBackEnabled: isOn,
       thirdPartyScreenReaderEnabled: false,

@@ -1,3 +1,4 @@
+import { AndroidScreenReader } from "../android/android-screen-reader.ts";
 import { browserDevices } from "../browser/browser-devices.ts";
 import { BrowserPhotoLibrary } from "../browser/browser-photo-library.ts";
 import { createPlatform, type Devices, type PlatformGround } from "../create-platform.ts";
@@ -71,7 +72,9 @@ export class SimulatedPhone {
   /** What the app adds to the controls on the desk. */
   tools?: DeskTools;
 
-  private readonly screenReaderWords = new ScreenReaderWords(() => this.host.isScreenReaderOn && this.readScreen());
+  private readonly screenReaderWords = new ScreenReaderWords(
+    () => this.platform.screenReader.isOn && this.readScreen(),
+  );
   private readonly devices: Devices;
   private readonly speech: SimulatedSpeechEngine;
   private readonly soundEffects: SimulatedSounds;
@@ -109,17 +112,18 @@ export class SimulatedPhone {
     const browser = browserDevices(ground);
     this.speech = new SimulatedSpeechEngine(channels, options.speechEngine);
     this.soundEffects = new SimulatedSounds(browser.soundEffects);
-    const host = (this.host = new SimulatedHost(channels, options));
+    this.host = new SimulatedHost(channels, options);
+    const screenReader = new AndroidScreenReader(channels, false);
     this.sdkOfLogin = new SimulatedLoginSdk(channels, options.loginSdk);
     this.network = new SimulatedNetwork(options.isOnline, id);
     this.system = new SimulatedSystem();
-    this.apps = new SimulatedApps(channels, options.maker, browser.links, () => this.system.toBackground());
+    this.apps = new SimulatedApps(channels, options.maker, browser.links, () => this.system.leaveForeground());
     this.shares = new SimulatedShares(ground.files);
     this.photoLibrary = new SimulatedPhotoLibrary(channels, new BrowserPhotoLibrary(this.system.questions));
     this.microphone = new SimulatedMicrophone(browser.sound, this.permissions);
     this.recordVibrations(channels);
     channels.provide("message_list_plugin", {
-      playScrollSoundIfNeeded: () => host.isScreenReaderOn && this.soundEffects.create().play("sounds/scroll.wav"),
+      playScrollSoundIfNeeded: () => screenReader.isOn && this.soundEffects.create().play("sounds/scroll.wav"),
     });
     this.keepInOrder("speech", this.speech.spoken);
     this.keepInOrder("sound", this.soundEffects.started);
@@ -150,12 +154,7 @@ export class SimulatedPhone {
       soundEffects: this.soundEffects,
       sharedMedia: this.shares,
       photos: this.photoLibrary,
-      screenReader: {
-        get isOn() {
-          return host.isScreenReaderOn;
-        },
-        onChange: (listener) => host.readerSwitched.add(listener),
-      },
+      screenReader,
     };
   }
 
@@ -267,12 +266,12 @@ export class SimulatedPhone {
   unplugCamera = (milliseconds?: number) => this.camera.unplug(milliseconds);
   pressVolumeKey = (key: "up" | "down") => this.host.pressVolumeKey(key);
   shake = () => this.motion.shake();
-  pressBack = () => this.system.pressBack();
-  toBackground = () => this.system.toBackground();
+  pressBack = () => void this.system.back();
+  toBackground = () => this.system.leaveForeground();
   toForeground = () => {
     // Whoever comes back has hung up, also when the app was not told.
     this.speech.interrupt(false);
-    this.system.toForeground();
+    this.system.enterForeground();
   };
   /** Whether a keyboard comes up over the page when a text field has the focus. */
   setKeyboard = (isOn: boolean) => void (this.system.keyboard.isOn = isOn);

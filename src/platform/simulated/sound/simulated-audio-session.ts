@@ -17,11 +17,8 @@ export class SimulatedAudioSession implements AudioSession {
   private hasHeadset = false;
   private interruptions = new Listeners<AudioInterruption>();
   private deviceChanges = new Listeners<AudioDevicesChange>();
-  configuration: Record<string, unknown> = {};
 
-  async setConfiguration(configuration: Record<string, unknown>) {
-    this.configuration = configuration;
-  }
+  async setConfiguration() {}
 
   async getDevices() {
     return this.hasHeadset ? [...builtIn, headset] : builtIn;
