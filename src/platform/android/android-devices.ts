@@ -56,6 +56,7 @@ export async function androidDevices(ground: PlatformGround, host: Host): Promis
     disableBackgroundLocation: () => host.call("host/journey", "end"),
   });
 
+  channels.provideEvents("host/barometer", (send, fail) => host.listen("host/barometer", send, fail));
   const screenReader = new AndroidScreenReader(channels, first.hasScreenReader);
   const audioSession = new AndroidAudioSession(host);
   channels.provide("message_list_plugin", {
@@ -81,10 +82,10 @@ export async function androidDevices(ground: PlatformGround, host: Host): Promis
     audioSession,
     sound: audioSession.recording(browser.sound),
     motionSensors: {
-      accelerometer: (period, hear) => browser.motionSensors.accelerometer(period, hear),
-      linearAcceleration: (period, hear) => browser.motionSensors.linearAcceleration(period, hear),
-      gyroscope: (period, hear) => browser.motionSensors.gyroscope(period, hear),
-      barometer: barometerOf(host),
+      ...browser.motionSensors,
+      // The host sends at the pace that the app asks for everywhere.
+      barometer: (_period, hear, fail) =>
+        channels.listen("host/barometer", (sample) => hear(sample as PressureSample), fail),
     },
     cameraMedia: { ...browser.cameraMedia, ...(first.aperture && { aperture: first.aperture }) },
     screenReader,
@@ -94,26 +95,5 @@ export async function androidDevices(ground: PlatformGround, host: Host): Promis
       open: (url) => host.call<boolean>("host/links", "open", { url }),
       copyText: (text) => host.call<void>("host/links", "copyText", { text }),
     },
-  };
-}
-
-/** One source in the host, shared out. It sends at the pace that the app asks for everywhere. */
-function barometerOf(host: Host): Devices["motionSensors"]["barometer"] {
-  const listeners = new Set<{ hear: (sample: PressureSample) => void; fail: ((error: unknown) => void) | undefined }>();
-  let stop: (() => void) | undefined;
-  return (_period, hear, fail) => {
-    const listener = { hear, fail };
-    listeners.add(listener);
-    stop ??= host.listen(
-      "host/barometer",
-      (sample: PressureSample) => listeners.forEach((one) => one.hear(sample)),
-      (error) => listeners.forEach((one) => one.fail?.(error)),
-    );
-    return () => {
-      listeners.delete(listener);
-      if (listeners.size > 0) return;
-      stop?.();
-      stop = undefined;
-    };
   };
 }

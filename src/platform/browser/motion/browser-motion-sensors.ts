@@ -9,48 +9,36 @@ const radians = Math.PI / 180;
 export class BrowserMotionSensors implements MotionSensors {
   private readonly events = new Listeners<DeviceMotionEvent>();
 
-  accelerometer(period: number, listener: (sample: MotionSample) => void) {
-    return this.listen(period, (event) => event.accelerationIncludingGravity, listener);
-  }
-
-  linearAcceleration(period: number, listener: (sample: MotionSample) => void) {
-    return this.listen(period, (event) => event.acceleration, listener);
-  }
-
-  gyroscope(period: number, listener: (sample: MotionSample) => void) {
-    const read = ({ rotationRate }: DeviceMotionEvent) =>
+  readonly accelerometer = this.sensor((event) => event.accelerationIncludingGravity);
+  readonly linearAcceleration = this.sensor((event) => event.acceleration);
+  readonly gyroscope = this.sensor(
+    ({ rotationRate }) =>
       rotationRate && {
         x: (rotationRate.beta ?? 0) * radians,
         y: (rotationRate.gamma ?? 0) * radians,
         z: (rotationRate.alpha ?? 0) * radians,
-      };
-    return this.listen(period, read, listener);
-  }
-
+      },
+  );
   /** No browser has one: whoever waits for a sample takes it for missing. */
-  barometer() {
-    return () => {};
-  }
+  readonly barometer = () => () => {};
 
-  private listen(
-    period: number,
-    read: (event: DeviceMotionEvent) => Reading,
-    listener: (sample: MotionSample) => void,
-  ) {
-    let next = 0;
-    const hear = (event: DeviceMotionEvent) => {
-      const reading = read(event);
-      if (!reading || reading.x === null || reading.y === null || reading.z === null) return;
-      // Events come at about 60 a second; half a step of tolerance keeps the mean period right.
-      if (event.timeStamp < next - 8) return;
-      next = Math.max(next + period, event.timeStamp);
-      listener({ x: reading.x, y: reading.y, z: reading.z, time: performance.timeOrigin + event.timeStamp });
-    };
-    const leave = this.events.add(hear);
-    addEventListener("devicemotion", this.events.tell); // once, however often it is added
-    return () => {
-      leave();
-      if (this.events.size === 0) removeEventListener("devicemotion", this.events.tell);
+  private sensor(read: (event: DeviceMotionEvent) => Reading) {
+    return (period: number, listener: (sample: MotionSample) => void) => {
+      let next = 0;
+      const hear = (event: DeviceMotionEvent) => {
+        const reading = read(event);
+        if (!reading || reading.x === null || reading.y === null || reading.z === null) return;
+        // Events come at about 60 a second; half a step of tolerance keeps the mean period right.
+        if (event.timeStamp < next - 8) return;
+        next = Math.max(next + period, event.timeStamp);
+        listener({ x: reading.x, y: reading.y, z: reading.z, time: performance.timeOrigin + event.timeStamp });
+      };
+      const leave = this.events.add(hear);
+      addEventListener("devicemotion", this.events.tell); // once, however often it is added
+      return () => {
+        leave();
+        if (this.events.size === 0) removeEventListener("devicemotion", this.events.tell);
+      };
     };
   }
 }
