@@ -55,13 +55,12 @@ export class AndroidFiles implements Files {
   }
 
   async read(path: string, range?: { start: number; end: number }) {
-    if (!this.sizes.has(path)) return this.page.read(path, range);
     const file = await this.blob(path);
     return new Uint8Array(await (range ? file.slice(range.start, range.end) : file).arrayBuffer());
   }
 
   async readText(path: string) {
-    return this.sizes.has(path) ? (await this.blob(path)).text() : this.page.readText(path);
+    return (await this.blob(path)).text();
   }
 
   async blob(path: string) {

@@ -3,14 +3,10 @@ import type { MonitorKit, MonitorKitConfiguration } from "../phone/monitor-kit.t
 /** Starts the interface. No report leaves the device: there is no service that takes them. */
 export class BrowserMonitorKit implements MonitorKit {
   private isStarted = false;
-  deviceId = "";
-  userId = "";
-  pages: string[] = [];
 
-  async start(configuration: MonitorKitConfiguration, startUi: () => void | Promise<void>) {
+  async start(_configuration: MonitorKitConfiguration, startUi: () => void | Promise<void>) {
     if (this.isStarted) return;
     this.isStarted = true;
-    this.userId = configuration.userId;
     await startUi();
   }
 
@@ -18,15 +14,7 @@ export class BrowserMonitorKit implements MonitorKit {
     return this.start(configuration, startUi);
   }
 
-  setDeviceId(deviceId: string) {
-    this.deviceId = deviceId;
-  }
-
-  setUserId(userId: string) {
-    this.userId = userId;
-  }
-
-  pageShown(name: string) {
-    this.pages = [...this.pages.slice(-99), name];
-  }
+  setDeviceId() {}
+  setUserId() {}
+  pageShown() {}
 }

@@ -1,4 +1,5 @@
 import type { Permissions, PermissionStatus, PermissionType } from "../phone/permissions.ts";
+import { stopTracks } from "./camera/camera-media.ts";
 
 const queryNames: Partial<Record<PermissionType, string>> = {
   microphone: "microphone",
@@ -44,8 +45,7 @@ function askForLocation() {
 
 async function askForMedia(kind: "audio" | "video") {
   try {
-    const stream = await navigator.mediaDevices.getUserMedia({ [kind]: true });
-    for (const track of stream.getTracks()) track.stop();
+    stopTracks(await navigator.mediaDevices.getUserMedia({ [kind]: true }));
   } catch {
     // The answer is read from the status.
   }

@@ -16,6 +16,12 @@ export type DatabaseFile = {
 export const tablesOf = ({ schema }: DatabaseFile) =>
   schema.flatMap((sql) => /^CREATE TABLE (\w+)/.exec(sql)?.[1] ?? []);
 
+export function insertion(table: string, row: SqlRow, verb = "INSERT"): Statement {
+  const columns = Object.keys(row);
+  const places = columns.map(() => "?").join();
+  return { sql: `${verb} INTO ${table} (${columns.join()}) VALUES (${places})`, values: Object.values(row) };
+}
+
 /** SQLite databases. Calls are carried out in the order in which they are made, so nobody has to wait between them. */
 export interface Databases {
   /** All of the statements, or none. Opens the database, and makes it, when it is not open. */

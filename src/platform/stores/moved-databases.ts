@@ -1,4 +1,4 @@
-import { tablesOf, type DatabaseFile, type Databases, type SqlRow, type Statement } from "./databases.ts";
+import { insertion, tablesOf, type DatabaseFile, type Databases, type Statement } from "./databases.ts";
 
 /** Databases that an earlier version kept elsewhere: each moves here when it is first used, or stays there while there is no room. */
 export class MovedDatabases implements Databases {
@@ -54,10 +54,4 @@ export class MovedDatabases implements Databases {
     await earlier.delete(file.path).catch(reportError);
     return databases;
   }
-}
-
-function insertion(table: string, row: SqlRow): Statement {
-  const columns = Object.keys(row);
-  const places = columns.map(() => "?").join();
-  return { sql: `INSERT INTO ${table} (${columns.join()}) VALUES (${places})`, values: Object.values(row) };
 }

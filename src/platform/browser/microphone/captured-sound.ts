@@ -1,4 +1,5 @@
 import { withTimeLimit } from "../../waiting/time-limit.ts";
+import { stopTracks } from "../camera/camera-media.ts";
 import { hasBegun } from "../sound/has-begun.ts";
 import recorderUrl from "./recorder.worklet.ts?worker&url";
 import type { SoundListener, SoundSettings, SoundSource } from "./sound-source.ts";
@@ -50,8 +51,4 @@ export class CapturedSound implements SoundSource {
       throw error;
     }
   }
-}
-
-function stopTracks(stream: MediaStream) {
-  for (const track of stream.getTracks()) track.stop();
 }
