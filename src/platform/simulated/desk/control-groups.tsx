@@ -12,6 +12,7 @@ import { PhotoLibraryControls } from "./photo-library-controls.tsx";
 import { OtherAppsControls } from "./other-apps-controls.tsx";
 import { RideControls } from "./ride-controls.tsx";
 import { SpeechToolControls } from "./speech-tool-controls.tsx";
+import { Switch } from "./switch.tsx";
 import { WalkControls } from "./walk-controls.tsx";
 import { useWatched } from "./use-watched.ts";
 
@@ -92,35 +93,10 @@ function Motion({ phone }: ControlsProps) {
   );
 }
 
-function Switch({
-  label,
-  onChange,
-  initially = false,
-}: {
-  label: string;
-  onChange: (on: boolean) => void;
-  initially?: boolean;
-}) {
-  const [isOn, setOn] = useState(initially);
-  return (
-    <label>
-      <input
-        type="checkbox"
-        checked={isOn}
-        onChange={(event) => {
-          setOn(event.target.checked);
-          onChange(event.target.checked);
-        }}
-      />{" "}
-      {label}
-    </label>
-  );
-}
-
 function Conditions({ phone }: ControlsProps) {
   return (
     <div>
-      <Switch label="网络" initially onChange={phone.setOnline} />
+      <Switch label="网络" isOn onChange={phone.setOnline} />
       <Switch label="读屏" onChange={phone.setScreenReader} />
       <Switch label="耳机" onChange={phone.setHeadset} />
       <Switch label="屏幕键盘" onChange={phone.setKeyboard} />

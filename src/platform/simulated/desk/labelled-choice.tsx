@@ -20,3 +20,16 @@ export function LabelledChoice<Value extends string>({ label, names, value, onCh
     </label>
   );
 }
+
+type ChoiceProps = { label: string; names: readonly string[]; first?: string; onChoose: (name: string) => void };
+
+/** Its label is only heard. */
+export function Choice({ label, names, first, onChoose }: ChoiceProps) {
+  return (
+    <select aria-label={label} defaultValue={first} onChange={({ target }) => onChoose(target.value)}>
+      {names.map((name) => (
+        <option key={name}>{name}</option>
+      ))}
+    </select>
+  );
+}

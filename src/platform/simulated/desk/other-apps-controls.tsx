@@ -1,5 +1,6 @@
 import { otherApps, type OtherApp } from "../simulated-apps.ts";
 import type { SimulatedPhone } from "../simulated-phone.ts";
+import { Switch } from "./switch.tsx";
 
 const makers = ["Xiaomi", "HUAWEI", "HONOR", "OPPO", "vivo", "samsung"];
 const update = {
@@ -27,23 +28,18 @@ export function OtherAppsControls({ phone }: { phone: SimulatedPhone }) {
         </select>
       </label>
       {(Object.keys(otherApps) as OtherApp[]).map((app) => (
-        <label key={app}>
-          <input
-            type="checkbox"
-            defaultChecked={apps.installed.has(app)}
-            onChange={({ target }) => install(app, target.checked)}
-          />{" "}
-          {otherApps[app]}
-        </label>
+        <Switch
+          key={app}
+          label={otherApps[app]}
+          isOn={apps.installed.has(app)}
+          onChange={(isOn) => install(app, isOn)}
+        />
       ))}
-      <label>
-        <input
-          type="checkbox"
-          defaultChecked={apps.ratingDialogs !== undefined}
-          onChange={({ target }) => (apps.ratingDialogs = target.checked ? 0 : undefined)}
-        />{" "}
-        系统自带的评分窗口
-      </label>
+      <Switch
+        label="系统自带的评分窗口"
+        isOn={apps.ratingDialogs !== undefined}
+        onChange={(isOn) => (apps.ratingDialogs = isOn ? 0 : undefined)}
+      />
       <button onClick={() => void phone.offerUpdate(update)}>有新版本</button>
       <button onClick={() => void phone.offerUpdate({ ...update, updateType: "FORCE" })}>必须更新</button>
     </div>

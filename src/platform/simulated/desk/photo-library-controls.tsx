@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import type { SimulatedPhone } from "../simulated-phone.ts";
+import { Switch } from "./switch.tsx";
 import { useWatched } from "./use-watched.ts";
 
 /** The newest picture among the phone's photos, the way to put another one there, and whether there is room for more. */
@@ -25,9 +26,7 @@ export function PhotoLibraryControls({ phone: { photoLibrary } }: { phone: Simul
           }}
         />
       </label>
-      <label>
-        <input type="checkbox" onChange={(event) => (photoLibrary.isFull = event.target.checked)} /> 相册已满
-      </label>
+      <Switch label="相册已满" onChange={(isOn) => (photoLibrary.isFull = isOn)} />
       {count > 0 ? <img ref={picture} alt="最新的照片" width="200" /> : "还没有照片"}
     </div>
   );

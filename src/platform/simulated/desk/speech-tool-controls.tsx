@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import type { SpeechTools } from "../desk-tools.ts";
 import type { SimulatedPhone } from "../simulated-phone.ts";
+import { Choice } from "./labelled-choice.tsx";
 
 /** Lets everything that the app can say, sound and vibrate be heard without the feature that does so. */
 export function SpeechToolControls({ phone }: { phone: SimulatedPhone }) {
@@ -33,7 +34,7 @@ function Utterances({ speech }: { speech: SpeechTools }) {
     <>
       <div>
         <input aria-label="要说的话" value={text} onChange={(event) => setText(event.target.value)} />
-        <Choice label="优先级" value={priority} names={speech.priorities} onChange={setPriority} />
+        <Choice label="优先级" names={speech.priorities} first={priority} onChoose={setPriority} />
         <input
           aria-label="通道"
           placeholder="通道"
@@ -43,9 +44,9 @@ function Utterances({ speech }: { speech: SpeechTools }) {
         />
         <Choice
           label="通道方式"
-          value={channelBehavior}
           names={speech.channelBehaviors}
-          onChange={setChannelBehavior}
+          first={channelBehavior}
+          onChoose={setChannelBehavior}
         />
       </div>
       <div>
@@ -78,17 +79,5 @@ function Cues({ speech }: { speech: SpeechTools }) {
       ))}
       <button onClick={stopAll}>停止提示音</button>
     </div>
-  );
-}
-
-type ChoiceProps = { label: string; value: string; names: readonly string[]; onChange: (name: string) => void };
-
-function Choice({ label, value, names, onChange }: ChoiceProps) {
-  return (
-    <select aria-label={label} value={value} onChange={(event) => onChange(event.target.value)}>
-      {names.map((name) => (
-        <option key={name}>{name}</option>
-      ))}
-    </select>
   );
 }

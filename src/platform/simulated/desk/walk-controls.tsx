@@ -8,8 +8,13 @@ import { sceneOf } from "../../map/view/map-scene.ts";
 import { MapView } from "../../map/view/map-view.ts";
 import type { SimulatedPhone } from "../simulated-phone.ts";
 import { GuidedWalkControls } from "./guided-walk-controls.tsx";
+import { LabelledChoice } from "./labelled-choice.tsx";
+import { Switch } from "./switch.tsx";
 import styles from "./walk-controls.module.css";
 import { useWatched } from "./use-watched.ts";
+
+/** In kilometres an hour. */
+const speeds = { "5": "5 公里/时", "20": "20 公里/时" };
 
 type Told = LatLng & { readonly title: string };
 
@@ -67,33 +72,10 @@ export function WalkControls({ phone }: { phone: SimulatedPhone }) {
       <button onClick={() => walker.turnBack()}>掉头</button>
       <button onClick={() => walker.stray(40)}>向右走偏 40 米</button>
       <button onClick={() => walker.stray(0)}>回到路上</button>
-      <label>
-        速度{" "}
-        <select defaultValue={walker.speed} onChange={(event) => (walker.speed = Number(event.target.value))}>
-          <option value={5}>5 公里/时</option>
-          <option value={20}>20 公里/时</option>
-        </select>
-      </label>
-      <label>
-        <input
-          type="checkbox"
-          defaultChecked={walker.hasSatellites}
-          onChange={(event) => (walker.hasSatellites = event.target.checked)}
-        />{" "}
-        卫星
-      </label>
-      <label>
-        <input
-          type="checkbox"
-          defaultChecked={walker.drift > 0}
-          onChange={(event) => (walker.drift = event.target.checked ? 15 : 0)}
-        />{" "}
-        高楼间漂移
-      </label>
-      <label>
-        <input type="checkbox" defaultChecked onChange={(event) => phone.setLocationOn(event.target.checked)} />{" "}
-        定位开关
-      </label>
+      <LabelledChoice label="速度" names={speeds} onChoose={(speed) => (walker.speed = Number(speed))} />
+      <Switch label="卫星" isOn={walker.hasSatellites} onChange={(isOn) => (walker.hasSatellites = isOn)} />
+      <Switch label="高楼间漂移" isOn={walker.drift > 0} onChange={(isOn) => (walker.drift = isOn ? 15 : 0)} />
+      <Switch label="定位开关" isOn onChange={phone.setLocationOn} />
       <pre aria-label="应用以为的位置">{believed}</pre>
     </div>
   );
