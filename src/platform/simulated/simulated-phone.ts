@@ -132,7 +132,7 @@ export class SimulatedPhone {
     const town = openTownMap(ground.assets);
     const walker = (this.walker = new WalkingPhone(beforeTheBank, town.calls));
     // In somebody's own town it starts in the middle.
-    if (!town.isInvented) town.calls.load().then(({ middle }) => walker.moveTo(middle), reportError);
+    if (!town.isInvented) town.calls.load().then((middle) => walker.moveTo(middle), reportError);
     this.motion = new SimulatedMotionSensors(walker);
     this.location = new SimulatedLocation(walker.positions, this.permissions);
     const { mapSdk, mapViews } = provideMap(ground, town, this.location, walker.headings);

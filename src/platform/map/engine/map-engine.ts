@@ -43,13 +43,6 @@ export class MapEngine {
     this.addresses = new StreetAddresses(file, this.network.lines, this.projection);
   }
 
-  /** The map's middle and its corners. */
-  get extent(): { middle: LatLng; southWest: LatLng; northEast: LatLng } {
-    const [west, south, east, north] = this.file.bounds;
-    const at = (x: number, y: number): LatLng => this.projection.toLatLng([x, y]);
-    return { middle: this.file.origin, southWest: at(west, south), northEast: at(east, north) };
-  }
-
   /** Places by name, the best first, or the nearest of a kind ("便利店"). */
   search(text: string, from?: LatLng): Place[] {
     return this.places.find(text, from);

@@ -20,8 +20,8 @@ function ready(): Promise<MapEngine> {
 }
 
 const functions = {
-  /** Loads the map, which the first other call would do as well, and tells what it covers. */
-  load: async () => (await ready()).extent,
+  /** Loads the map, which the first other call would do as well, and tells where its middle is. */
+  load: async () => (await ready()).file.origin,
   search: async (text: string, from?: LatLng) => (await ready()).search(text, from),
   around: async (at: LatLng, radius: number, types?: readonly string[], text?: string) =>
     (await ready()).around(at, radius, types, text),

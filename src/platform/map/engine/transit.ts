@@ -9,7 +9,7 @@ import {
 } from "./geometry.ts";
 import { type MapFile, type TransitLine, unpackPoints } from "./map-file.ts";
 
-export type LineStop = { id: string; name: string; latitude: number; longitude: number };
+export type LineStop = LatLng & { id: string; name: string };
 
 /** One direction of a line, with its own poles in their order. */
 export type TransitDirection = {

@@ -1,12 +1,12 @@
+import type { LatLng } from "../geometry.ts";
+
 /** A place as the map SDK tells of it. */
-export type Place = {
+export type Place = LatLng & {
   id: string;
   name: string;
   /** Six digits, the map SDK's code of what it is. */
   type: string;
   address: string;
-  latitude: number;
-  longitude: number;
   /** Whole metres from where one asked. */
   distance?: number;
   tel?: string;
@@ -19,13 +19,11 @@ export type Place = {
 };
 
 /** An entrance, a gate, a car park or a building that belongs to a place. */
-export type SubPlace = {
+export type SubPlace = LatLng & {
   id: string;
   name: string;
   /** Without the name of what it belongs to: "南门". */
   sname: string;
   subTypeDes: string;
   address: string;
-  latitude: number;
-  longitude: number;
 };

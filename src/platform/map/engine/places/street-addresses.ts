@@ -13,14 +13,12 @@ import {
 import { type MapArea, type MapFile, type MapLine, unpackArea } from "../map-file.ts";
 import { compassWord } from "../compass-words.ts";
 
-export type RoadCrossing = {
+export type RoadCrossing = LatLng & {
   distance: number;
   /** Where one stands, seen from the crossing. */
   direction: string;
   firstName: string;
   secondName: string;
-  latitude: number;
-  longitude: number;
 };
 
 /** The address parts of a location, as the map SDK names them; what isn't known is left out. */
