@@ -25,13 +25,8 @@ export class AndroidAudioSession implements AudioSession {
     return this.host.call<AudioDevice[]>("host/audio", "getDevices");
   }
 
-  onInterruption(listener: (interruption: AudioInterruption) => void) {
-    return this.interruptions.add(listener);
-  }
-
-  onDevicesChange(listener: (change: AudioDevicesChange) => void) {
-    return this.deviceChanges.add(listener);
-  }
+  readonly onInterruption = this.interruptions.add;
+  readonly onDevicesChange = this.deviceChanges.add;
 
   /** The same sound, with the phone to itself while it records. */
   recording(sound: SoundSource): SoundSource {

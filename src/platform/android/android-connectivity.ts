@@ -13,7 +13,5 @@ export class AndroidConnectivity implements Connectivity {
     return this.host.call<ConnectionKind[]>("host/connectivity", "kinds");
   }
 
-  onChange(listener: (kinds: ConnectionKind[]) => void) {
-    return this.changes.add(listener);
-  }
+  readonly onChange = this.changes.add;
 }

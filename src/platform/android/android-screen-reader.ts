@@ -21,7 +21,5 @@ export class AndroidScreenReader implements ScreenReader {
     });
   }
 
-  onChange(listener: (isOn: boolean) => void) {
-    return this.changes.add(listener);
-  }
+  readonly onChange = this.changes.add;
 }

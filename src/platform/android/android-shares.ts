@@ -26,13 +26,8 @@ export class AndroidShares implements SharedMedia {
     return this.keep(await this.host.call<HostItem[]>("host/shares", "initial"));
   }
 
-  onComing(listener: () => void) {
-    return this.coming.add(listener);
-  }
-
-  onShared(listener: (items: SharedMediaItem[]) => void) {
-    return this.shares.add(listener);
-  }
+  readonly onComing = this.coming.add;
+  readonly onShared = this.shares.add;
 
   /** The host forgets each share as it hands it over. */
   async reset() {}

@@ -64,9 +64,7 @@ export class BrowserSystem implements System {
     this.lifecycle.tell(state);
   }
 
-  onLifecycleChange(listener: (state: LifecycleState) => void) {
-    return this.lifecycle.add(listener);
-  }
+  readonly onLifecycleChange = this.lifecycle.add;
 
   protected keyboardMoved = () => {
     this.windowChanges.tell();
@@ -83,9 +81,7 @@ export class BrowserSystem implements System {
     return { bottomInset: this.keyboardHeight() * devicePixelRatio, devicePixelRatio };
   }
 
-  onWindowChange(listener: () => void) {
-    return this.windowChanges.add(listener);
-  }
+  readonly onWindowChange = this.windowChanges.add;
 
   hideKeyboard() {
     if (document.activeElement instanceof HTMLElement && document.activeElement.matches("input, textarea")) {

@@ -1,3 +1,4 @@
+import type { CameraFrame, FrameExposure } from "../camera.ts";
 import { serveFunctions, tellPage } from "../workers/serve-functions.ts";
 import { cutPicture } from "./cut-picture.ts";
 import { encodeJpeg } from "./encode-jpeg.ts";
@@ -7,15 +8,7 @@ import { shapeOf, takeSnapshot, uprightSize, type LivePicture, type Snapshot } f
 
 /** What the page hears by itself. */
 export type FrameNews =
-  | {
-      readonly frame: {
-        readonly id: number;
-        readonly time: number;
-        readonly width: number;
-        readonly height: number;
-        readonly measures: FrameMeasures;
-      };
-    }
+  | { readonly frame: Omit<CameraFrame, keyof FrameExposure> }
   /** Whether an engine wants frames. */
   | { readonly isPulling: boolean }
   | { readonly portClosed: true };

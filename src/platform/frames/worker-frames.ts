@@ -90,9 +90,7 @@ export class WorkerFrames implements CameraFrames {
     return this.worker.call.toJpeg(id);
   }
 
-  onSilence(listener: () => void) {
-    return this.silence.add(listener);
-  }
+  readonly onSilence = this.silence.add;
 
   private start() {
     // What an earlier worker had is gone.

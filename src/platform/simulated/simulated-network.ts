@@ -20,9 +20,7 @@ export class SimulatedNetwork implements Connectivity {
     return this.current;
   }
 
-  onChange(listener: (kinds: ConnectionKind[]) => void) {
-    return this.changes.add(listener);
-  }
+  readonly onChange = this.changes.add;
 
   setOnline(isOnline: boolean) {
     if (isOnline === this.isOnline) return;

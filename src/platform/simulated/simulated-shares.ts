@@ -34,9 +34,7 @@ export class SimulatedShares implements SharedMedia {
     );
   }
 
-  onShared(listener: (items: SharedMediaItem[]) => void) {
-    return this.shares.add(listener);
-  }
+  readonly onShared = this.shares.add;
 
   reset() {
     return this.files.delete(this.startFolder);

@@ -72,9 +72,7 @@ export class BrowserCamera implements OpenCamera, NativeCamera {
     return this.track.getCapabilities?.() ?? {};
   }
 
-  onLost(listener: () => void) {
-    return this.lost.add(listener);
-  }
+  readonly onLost = this.lost.add;
 
   showIn(video: HTMLVideoElement) {
     video.srcObject = this.stream;

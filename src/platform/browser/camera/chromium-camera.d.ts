@@ -30,15 +30,9 @@ interface CameraSettings {
 
 interface MediaTrackSettings extends CameraSettings {}
 
-interface MediaTrackConstraintSet {
+interface MediaTrackConstraintSet extends Omit<CameraSettings, "zoom"> {
   resizeMode?: string;
   zoom?: boolean | number;
-  torch?: boolean;
-  iso?: number;
-  exposureTime?: number;
-  exposureCompensation?: number;
-  exposureMode?: string;
-  focusMode?: string;
 }
 
 interface VideoFrame {

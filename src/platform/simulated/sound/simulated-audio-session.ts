@@ -24,13 +24,8 @@ export class SimulatedAudioSession implements AudioSession {
     return this.hasHeadset ? [...builtIn, headset] : builtIn;
   }
 
-  onInterruption(listener: (interruption: AudioInterruption) => void) {
-    return this.interruptions.add(listener);
-  }
-
-  onDevicesChange(listener: (change: AudioDevicesChange) => void) {
-    return this.deviceChanges.add(listener);
-  }
+  readonly onInterruption = this.interruptions.add;
+  readonly onDevicesChange = this.deviceChanges.add;
 
   setHeadset(isIn: boolean) {
     if (isIn === this.hasHeadset) return;
