@@ -53,10 +53,6 @@ export class FollowedWay {
     this.clearEnd = this.length - (along[crossed] ?? 0);
   }
 
-  stepStart(step: number) {
-    return step > 0 ? this.stepEnds[step - 1]! : 0;
-  }
-
   placeAt(metres: number): PlaceOnWay {
     const next = this.along.findIndex((there) => there > metres);
     return this.places[next < 0 ? this.places.length - 1 : Math.max(0, next - 1)]!;
