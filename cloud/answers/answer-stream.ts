@@ -79,7 +79,8 @@ export function streamAnswer(c: Context<CloudEnv>, answer: Pieces, pauses = 0): 
       clearInterval(alive);
     }
     if (fault.dropAfter !== undefined) {
-      await pause(20);
+      // A break throws away what wasn't read yet, and a browser that has read nothing asks again by itself.
+      await pause(500);
       return breakOff();
     }
     await out.write(encoder.encode("data: [DONE]\n\n"));
