@@ -90,7 +90,10 @@ export class WishFollower<Wish> {
 
 function pauseUnless(signal: AbortSignal, milliseconds: number) {
   return new Promise<void>((resolve) => {
-    setTimeout(resolve, milliseconds);
-    signal.addEventListener("abort", () => resolve());
+    const timer = setTimeout(resolve, milliseconds);
+    signal.addEventListener("abort", () => {
+      clearTimeout(timer);
+      resolve();
+    });
   });
 }
