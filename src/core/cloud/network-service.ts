@@ -8,7 +8,7 @@ import { readServiceAnswer } from "./service-answer.ts";
 export class NetworkService {
   /** The app goes on without a network: what needs one says so by itself. */
   readonly isConnected: boolean = true;
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners: (() => void)[] = [];
 
   constructor(
     private readonly http: HttpClient,
@@ -19,13 +19,14 @@ export class NetworkService {
   }
 
   addNetworkListener(listener: () => void) {
-    print(() => `NetworkService: 添加监听器，当前监听器数量: ${this.listeners.size}`);
-    this.listeners.add(listener);
-    print(() => `NetworkService: 监听器添加完成，当前监听器数量: ${this.listeners.size}`);
+    print(() => `NetworkService: 添加监听器，当前监听器数量: ${this.listeners.length}`);
+    this.listeners.push(listener);
+    print(() => `NetworkService: 监听器添加完成，当前监听器数量: ${this.listeners.length}`);
   }
 
   removeNetworkListener(listener: () => void) {
-    this.listeners.delete(listener);
+    const at = this.listeners.indexOf(listener);
+    if (at >= 0) this.listeners.splice(at, 1);
   }
 
   async getJson<T>(path: string, convert: (data: unknown) => T, options?: HttpRequestOptions) {
