@@ -23,6 +23,7 @@ export class HttpClientError extends Error {
 export type HttpRequestOptions = {
   /** `longTime` unless given. */
   client?: HttpClientType;
+  headers?: Readonly<Record<string, string>>;
   query?: Readonly<Record<string, string>>;
   signal?: AbortSignal;
 };

@@ -102,6 +102,12 @@ export function effectivePoint({ lat, lng, mode, routeAttached }: LocationData):
   return { latitude: place.lat, longitude: place.lng };
 }
 
+/** The place on the way when that is preferred, if there is one; else the fix's own. */
+export function pointPreferringRoute(location: LocationData, prefersRoute: boolean): LatLng | undefined {
+  const place = prefersRoute ? location.routeAttached : location;
+  return place && { latitude: place.lat, longitude: place.lng };
+}
+
 export const describeRoadIntersection = ({ distance, firstName, secondName }: RoadIntersection) =>
   `${firstName}×${secondName}(${Math.round(distance)}m)`;
 

@@ -14,6 +14,9 @@ import { followSystemEvents } from "./speech-system-events.ts";
 import { speechUtterance } from "./speech-utterance.ts";
 import { InTurn } from "../../platform/waiting/in-turn.ts";
 
+/** `fallsBack`: the phone's own engine may take the place of one that fails. */
+type SetUpOptions = { skipEngineVerification?: boolean; fallsBack?: boolean };
+
 /** Owns what the manager says itself. */
 const ownId = "TTSManager";
 const fallbackNotice = "您选择的语音引擎现在不能用，已改用手机自带的语音引擎。";
@@ -89,8 +92,8 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
     if (failure) throw failure.error;
   }
 
-  async initialize() {
-    if (!this.isInitialized) await (this.initializing ?? this.setUp());
+  async initialize(skipEngineVerification = false) {
+    if (!this.isInitialized) await (this.initializing ?? this.setUp({ skipEngineVerification }));
   }
 
   /** Somebody tries voices: a new choice holds once the engine is given back. */
@@ -108,28 +111,27 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
       await Promise.allSettled([silenced, lastCall]);
       if (this.loan === loan) this.loan = undefined;
       // Verified: it may stand on one that was only tried, and is mute.
-      await this.setUp();
+      await this.setUp({});
       print("TTSManager: TTS实例重新初始化完成");
     }).catch((error: unknown) => print(() => `TTSManager: 重新初始化失败 - ${printed(error)}`));
   }
 
-  /** `fallsBack`: the phone's own engine may take the place of one that fails. */
-  private setUp(fallsBack = true) {
+  private setUp(options: SetUpOptions) {
     this.isInitialized = false;
     delete this.engine.currentEngine;
-    const settingUp = this.applyStoredVoice(fallsBack).finally(() => delete this.initializing);
+    const settingUp = this.applyStoredVoice(options).finally(() => delete this.initializing);
     this.initializing = settingUp;
     return settingUp;
   }
 
-  private async applyStoredVoice(fallsBack: boolean) {
+  private async applyStoredVoice({ skipEngineVerification = false, fallsBack = true }: SetUpOptions) {
     print("TTSManager 开始初始化...");
     try {
       this.configureAudioSession();
       const voice = this.config.getConfigDomain("voice");
       let missedEngine: string | undefined;
       try {
-        await this.engine.apply(voice);
+        await this.engine.apply(voice, skipEngineVerification);
         this.workingVoice = voice;
       } catch (error) {
         if (!voice.engine || !fallsBack) throw error;
@@ -211,7 +213,7 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
       const former = this.workingVoice ?? oldConfig;
       const isNewEngine = changeType === "update" && newConfig.engine !== former.engine;
       try {
-        await this.setUp(!isNewEngine);
+        await this.setUp({ fallsBack: !isNewEngine });
         const { rate, pitch, volume } = newConfig;
         print(
           () =>

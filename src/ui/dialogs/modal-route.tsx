@@ -8,6 +8,8 @@ type ModalRouteProps = {
   label?: string;
   /** The id of what it says further. */
   describedBy?: string;
+  /** What the way out around the dialog is called. */
+  closingLabel?: string;
   isDismissable?: boolean;
   onClose: () => void;
   look?: "card" | "sheet";
@@ -19,6 +21,7 @@ type ModalRouteProps = {
 export function ModalRoute({
   label,
   describedBy,
+  closingLabel = "关闭弹窗",
   isDismissable = true,
   onClose,
   look = "card",
@@ -43,7 +46,7 @@ export function ModalRoute({
           role={role}
         >
           {children}
-          {isDismissable && <VisuallyHiddenButton label="关闭弹窗" onPress={onClose} />}
+          {isDismissable && <VisuallyHiddenButton label={closingLabel} onPress={onClose} />}
           <FirstFocus dialog={dialog} />
         </Dialog>
       </Modal>

@@ -12,6 +12,8 @@ type NativeMapViewProps = {
   onMapCreated: (viewId: number) => void;
   latitude?: number;
   longitude?: number;
+  zoom?: number;
+  isNavigationMode?: boolean;
   /** For maps that show the user by a marker of their own. */
   hideSystemUserLocation?: boolean;
   onMapLongPressed?: (latitude: number, longitude: number) => void;
@@ -27,6 +29,8 @@ export function NativeMapView({
   onMapCreated,
   latitude,
   longitude,
+  zoom = 16,
+  isNavigationMode = false,
   hideSystemUserLocation = false,
   onMapLongPressed,
   label = "地图",
@@ -39,8 +43,8 @@ export function NativeMapView({
     const parameters = {
       ...(latitude !== undefined && { latitude }),
       ...(longitude !== undefined && { longitude }),
-      zoom: 16,
-      isNavigationMode: false,
+      zoom,
+      isNavigationMode,
       ...(hideSystemUserLocation && { hideSystemUserLocation }),
     };
     return platform.views.show("amap_native_view", parameters, element);

@@ -40,6 +40,10 @@ export class DeviceSpeechVoiceManager {
     return this.engines.getAvailableEngines();
   }
 
+  isEngineAvailable(name: string) {
+    return this.engines.isEngineAvailable(name);
+  }
+
   async initialize() {
     await this.getPlugin();
   }
