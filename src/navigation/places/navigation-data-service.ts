@@ -202,8 +202,6 @@ export class NavigationDataService {
     return this.inTurn("清理用户数据失败", false, async () => {
       await this.files.delete(this.folderOf(userId));
       log(() => `已清理用户数据 - ${userId}`);
-      this.favorites.forget();
-      this.history.forget();
       return true;
     });
   }

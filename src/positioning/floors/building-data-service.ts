@@ -147,8 +147,6 @@ export class BuildingDataService {
     const { userId: old, currentUserId } = this;
     if (currentUserId === old) return;
     this.userId = currentUserId;
-    this.buildings.forget();
-    this.calibrations.forget();
     log(() => `用户切换 ${printed(old)} -> ${printed(currentUserId)}`);
     this.userListeners.tell();
   }
