@@ -52,7 +52,7 @@ test("who waits at a stop hears when the line they have chosen halts elsewhere",
   const stops = [waitsAt, { ...waitsAt, id: "2" }, stop("科苑")];
   expect(stops.map((departureStop) => otherStopText({ ...bus.transit!, departureStop }, waitsAt))).toEqual([
     "",
-    "上车站改为高新园的另一站台，",
-    "上车站改为科苑，",
+    "请改在高新园的另一站台上车，",
+    "请改在科苑上车，",
   ]);
 });
