@@ -20,6 +20,8 @@ export type Building = {
   readonly lastTargetLabel?: string | undefined;
 };
 
+export const printBuilding = ({ id, name }: Building) => `Building(id: ${id}, name: ${name})`;
+
 const near = 200;
 
 const optionalNumber = z.pipe(
