@@ -91,8 +91,6 @@ export class MapSdk {
       this.stopLocation = undefined;
       return true;
     },
-    enableBackgroundLocation: () => {},
-    disableBackgroundLocation: () => {},
 
     startCompassUpdates: () => {
       this.stopCompass ??= this.watchHeadings();
