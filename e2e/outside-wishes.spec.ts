@@ -87,7 +87,9 @@ const ways: Record<string, (page: Page, wish: Wish) => Promise<unknown>> = {
     await page.getByRole("button", { name: /^对话，/ }).click();
     await forget(page);
     await page.evaluate((entry) => window.phone!.openQuickAction(entry), {
-      ...{ intentName: "open_navigation", actionId: action, params },
+      intentName: "open_navigation",
+      actionId: action,
+      params,
     });
   },
   "a link, from a page over the tab": async (page, wish) => {

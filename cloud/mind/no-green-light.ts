@@ -26,7 +26,9 @@ const instead = `能不能过马路要看现场，${beforeCrossing}`;
 /** An answer about a picture, part by part, in which nobody is sent into a road. */
 export async function* withoutGreenLight(pieces: Pieces): Pieces {
   let rest = "";
-  let [isSilent, isTold, isAtLamp] = [false, false, false];
+  let isSilent = false;
+  let isTold = false;
+  let isAtLamp = false;
   const heard = (part: string) => {
     const isLeftOut = isSilent || leave.test(part) || (isAtLamp && itsColour.test(part.trimStart()));
     isAtLamp ||= lamp.test(part);

@@ -7,7 +7,9 @@ const unfinished = /[^。！？；!?;\n]*$/;
  * the rest. The first sentence is passed on as it is written: somebody waits for it. While it is read aloud, the others get whole.
  */
 export async function* wholeSentences(pieces: Pieces, cutOff: () => string | undefined): Pieces {
-  let [rest, hasBegun, hasSentence] = ["", false, false];
+  let rest = "";
+  let hasBegun = false;
+  let hasSentence = false;
   for await (const piece of pieces) {
     rest += piece;
     hasBegun ||= piece !== "";

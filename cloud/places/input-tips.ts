@@ -41,6 +41,8 @@ const partName = (owner: string, { sname, subTypeDes }: SubPlace) =>
   subTypeDes === "停车场" ? `${owner}-${sname}` : `${owner}(${sname})`;
 
 const tip = ({ id, name, address, ...at }: LatLng & Record<"id" | "name" | "address", string>) => ({
-  ...{ id, name, address },
+  id,
+  name,
+  address,
   location: writePlace(at),
 });

@@ -149,7 +149,8 @@ function planOf(end: Reached): Plan {
   for (let at: Reached | undefined = end; at?.step; at = at.before) steps.unshift(at.step);
   const { duration, walking } = end;
   return {
-    ...{ duration, walking },
+    duration,
+    walking,
     rides: steps.filter((step) => "line" in step),
     walks: steps.filter((step): step is Walk => !("line" in step)),
   };

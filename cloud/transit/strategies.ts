@@ -17,7 +17,8 @@ const dislike = { metre: 0.5, change: 300 };
 export const strategies = {
   /** Recommended: quick, without much walking or changing. */
   0: {
-    ...{ seconds: 1, metres: dislike.metre },
+    seconds: 1,
+    metres: dislike.metre,
     measure: (plan) => [plan.duration + plan.walking * dislike.metre + changes(plan) * dislike.change],
   },
   /** Fewest changes. */
@@ -26,7 +27,8 @@ export const strategies = {
   3: { seconds: 0.001, metres: 1, measure: (plan) => [plan.walking, plan.duration] },
   /** The metro first: as few buses as can be, then quick; without any metro last. */
   7: {
-    ...{ seconds: 1, metres: 0 },
+    seconds: 1,
+    metres: 0,
     measure: (plan) => {
       const buses = plan.rides.filter(({ line }) => !isUnderground(line)).length;
       return [buses === plan.rides.length ? 1 : 0, buses, plan.duration];

@@ -12,8 +12,10 @@ import { TownLines } from "./town-lines.ts";
 import { transitAnswer } from "./transit-answer.ts";
 
 const routeQuery = z.object({
-  ...{ origin: writtenPlace, destination: writtenPlace },
-  ...{ city1: z.string().min(1), city2: z.string().min(1) },
+  origin: writtenPlace,
+  destination: writtenPlace,
+  city1: z.string().min(1),
+  city2: z.string().min(1),
   strategy: z
     .string()
     .refine((text) => text in strategies)

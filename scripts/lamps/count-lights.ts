@@ -30,21 +30,25 @@ const kinds: Readonly<Record<string, (seed: number) => Omit<FilmPlan, "seed" | "
   "with one or two lamps": () => ({ lamps: [1, 2], misleading: [0, 3] }),
   "without a lamp": () => ({ lamps: [0, 0], misleading: [0, 5] }),
   "without a lamp, with green things in dark cases": (seed) => ({
-    ...{ lamps: [0, 0], misleading: [0, 2] },
+    lamps: [0, 0],
+    misleading: [0, 2],
     scene: scenes[seed % scenes.length]!,
   }),
   "with one or two lamps, hard to see": (seed) => ({
-    ...{ lamps: [1, 2], misleading: [0, 3] },
+    lamps: [1, 2],
+    misleading: [0, 3],
     hardship: hardships[seed % hardships.length]!,
   }),
   "without a lamp, with green things in dark cases, hard to see": (seed) => ({
-    ...{ lamps: [0, 0], misleading: [0, 2] },
+    lamps: [0, 0],
+    misleading: [0, 2],
     scene: scenes[seed % scenes.length]!,
     hardship: hardships[seed % 2]!,
   }),
   "in the dark, with one lamp": () => ({ lamps: [1, 1], misleading: [0, 0], dark: "nothing else" }),
   "in the dark, without a lamp, with something green": (seed) => ({
-    ...{ lamps: [0, 0], misleading: [0, 0] },
+    lamps: [0, 0],
+    misleading: [0, 0],
     dark: alone[seed % alone.length]!,
   }),
 };
@@ -149,7 +153,9 @@ try {
   const alone = await page.evaluate(
     (module, given) => module.judgeFilms(given),
     Array.from({ length: 20 }, (_, seed): FilmPlan => ({
-      ...{ seed, lamps: [1, 2], misleading: [0, 3] },
+      seed,
+      lamps: [1, 2],
+      misleading: [0, 3],
       ...(aslant !== 0 && { hardship: aslant }),
     })),
   );

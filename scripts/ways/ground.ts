@@ -15,8 +15,16 @@ export type CrossedRoad = { at: number; end: number; isMain: boolean; name: stri
 
 /** From 2 on, it is a main road. */
 const ranks: Readonly<Record<string, number>> = {
-  ...{ motorway: 3, trunk: 3, primary: 3, secondary: 3, tertiary: 2, unclassified: 1, residential: 1 },
-  ...{ primary_link: 2, secondary_link: 2, tertiary_link: 2 },
+  motorway: 3,
+  trunk: 3,
+  primary: 3,
+  secondary: 3,
+  tertiary: 2,
+  unclassified: 1,
+  residential: 1,
+  primary_link: 2,
+  secondary_link: 2,
+  tertiary_link: 2,
 };
 /** Metres between the middles of two roadways of one road, at most. */
 const roadwaysApart = 30;

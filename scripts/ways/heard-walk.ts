@@ -86,8 +86,11 @@ export class HeardWalk {
     const say = (text: string, _: unknown, report: (report: SpeechReport) => void) => this.say(text, report);
     provideSpeechEngine(channels, { say, voices: async () => [] }, []);
     this.player = new SpeechPlayer(channels, {
-      ...{ isInitialized: () => true, initialize: async () => {}, engine: () => undefined },
-      ...{ rate: () => 0.5, followRate: async () => {} },
+      isInitialized: () => true,
+      initialize: async () => {},
+      engine: () => undefined,
+      rate: () => 0.5,
+      followRate: async () => {},
     });
     const { player } = this;
     const owner = {
@@ -107,7 +110,11 @@ export class HeardWalk {
     const poi = new PoiBroadcastService({ amap, provider, config, createVoice: createSpeaker, repeat });
     const compass = { setCompassNavigationActive: () => void amap.startCompassUpdates() };
     const engine = new NavigationEngineImpl({
-      ...{ amap, config, events, provider, repeat },
+      amap,
+      config,
+      events,
+      provider,
+      repeat,
       mode: new JourneyMode(provider, compass, poi, config, app),
     });
     const senses = {
@@ -129,14 +136,19 @@ export class HeardWalk {
     this.bloc = new JourneyBloc(
       engine,
       {
-        ...{ ...journey, startsHere: true, destinationName: goal.name },
+        ...journey,
+        startsHere: true,
+        destinationName: goal.name,
         path: {
           ...journey.path,
           segments: [{ ...segment!, destinationName: goal.name, destinationId: goal.placeId }],
         },
       },
       {
-        ...{ config, createSpeaker, later, app },
+        config,
+        createSpeaker,
+        later,
+        app,
         turns: new JourneyTurns(provider),
         speech: {
           speakText: (text) => void createSpeaker().speakNavigationText(text),
@@ -174,7 +186,10 @@ export class HeardWalk {
       manualArrival: () => guide?.guide.arrive(),
       readNaviInfoManual: () => guide?.guide.readAloud(),
       getGpsSignalStrength: () => guide?.guide.strength ?? null,
-      ...{ setMapTrackingMode: feel, resetToUserLocation: feel, pauseSdkSound: feel, resumeSdkSound: feel },
+      setMapTrackingMode: feel,
+      resetToUserLocation: feel,
+      pauseSdkSound: feel,
+      resumeSdkSound: feel,
     });
     this.bloc.open();
     let view: WalkingGuide | undefined;

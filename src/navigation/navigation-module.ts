@@ -15,9 +15,19 @@ export const navigationModule: FeatureModule = {
   // A place of which the user wants to be told.
   wakeKey: "proximity_alert",
   routes: [
-    ...[searchRoute, placeRoute, placeMapRoute, routeConfirmRoute, endpointSearchRoute],
-    ...[routePreviewRoute, routeDetailRoute, lineStopsRoute, segmentMapRoute, journeyOverviewRoute],
-    ...[favoritesRoute, navigationSettingsRoute, navigationSettingRoute],
+    searchRoute,
+    placeRoute,
+    placeMapRoute,
+    routeConfirmRoute,
+    endpointSearchRoute,
+    routePreviewRoute,
+    routeDetailRoute,
+    lineStopsRoute,
+    segmentMapRoute,
+    journeyOverviewRoute,
+    favoritesRoute,
+    navigationSettingsRoute,
+    navigationSettingRoute,
   ],
   destinations: [
     {

@@ -102,7 +102,11 @@ test("an address that is asked for again comes from the network, or stays that o
 test("guidance tells the last fix again with its own time, and a place on the way without one", () => {
   const { provider, fix, heard } = start();
   const info: RouteAttachedLocation = {
-    ...{ lat: 31, lng: 120, bearing: 5, speed: 1, road: "" },
+    lat: 31,
+    lng: 120,
+    bearing: 5,
+    speed: 1,
+    road: "",
     timestamp: new Date(9),
   };
   provider.emitNavigationFallbackPosition(info);

@@ -46,7 +46,8 @@ export class StayedHere {
     let samples: MotionSample[] = [];
     let spansOfSteps = 0;
     let began = Date.now();
-    [this.hasLeft, this.last] = [false, began];
+    this.hasLeft = false;
+    this.last = began;
     this.leaveSensor = this.sensors.linearAcceleration(sampling, (sample) => {
       const now = Date.now();
       if (now - this.last > longestGap) return this.end();

@@ -25,7 +25,8 @@ const preview: Measurement = async ({ openApp }) => {
       const { maps } = window.phone!;
       const { calls } = maps.record(maps.ids.at(-1)!)!;
       const rows = [...document.querySelectorAll<HTMLElement>("li button[aria-pressed=false]")];
-      const [start, before] = [performance.now(), calls.length];
+      const start = performance.now();
+      const before = calls.length;
       rows[Math.floor(rows.length / 2)]!.click();
       while (calls.length < before + 2) await new Promise(requestAnimationFrame);
       return performance.now() - start;

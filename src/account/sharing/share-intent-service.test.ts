@@ -33,12 +33,10 @@ async function start(status: SignInState["status"], share: "photo"[] = [], playe
     },
   };
   const service = new ShareIntentService({
-    ...{
-      sharedMedia,
-      files,
-      auth,
-      speech: () => ({ speakText: (text) => void said.push(text), stopAllSpeech: async () => {} }),
-    },
+    sharedMedia,
+    files,
+    auth,
+    speech: () => ({ speakText: (text) => void said.push(text), stopAllSpeech: async () => {} }),
     openPhotos: async () => photos,
   });
   await service.initialise();

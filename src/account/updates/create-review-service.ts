@@ -11,7 +11,8 @@ import { AppStoreService } from "./app-store-service.ts";
 
 export function createReviewService(get: GetService, { appReview, device, links }: Platform) {
   return new AppReviewService({
-    ...{ preferences: get(PreferenceStore), http: get(httpClientKey) },
+    preferences: get(PreferenceStore),
+    http: get(httpClientKey),
     review: appReview,
     // A dialog would talk into a sentence that is still heard.
     isCalm: () => get(QuestionMoments).mayAsk && !get(DeviceSpeechSynthesizerManager).isSpeaking,

@@ -54,7 +54,8 @@ export async function openTextPage() {
   const channels = new MethodChannels();
   const engine = provideEngine(channels);
   Object.assign(get(PaddleOcrPlugin), { channels });
-  const [camera, pages] = [get(CameraService), get(PageStack)];
+  const camera = get(CameraService);
+  const pages = get(PageStack);
   const shown = new ShownPart(get(AppInFront));
   const tab = { shown, attach: () => () => {}, lock: () => {}, unlock: () => {}, ready: () => {} };
   const services = { assistant: get(Assistant), reader: get(ReaderAgent), camera, events: get(AppEventBusService) };

@@ -24,8 +24,13 @@ const letter = ["停水通知", "因水管检修，8月3日上午9点至下午5�
 
 async function show(messages: readonly ChatMessage[]) {
   setTranslations({
-    ...{ A00061: "我说：", A00062: "助手说：", A00063: "我发送的图片", A00064: "助手发送的图片" },
-    ...{ A00065: "文档阅读", A00066: "复制", A00067: "删除" },
+    A00061: "我说：",
+    A00062: "助手说：",
+    A00063: "我发送的图片",
+    A00064: "助手发送的图片",
+    A00065: "文档阅读",
+    A00066: "复制",
+    A00067: "删除",
   });
   const phone = await createTestPhone();
   const picture = new OffscreenCanvas(40, 30);

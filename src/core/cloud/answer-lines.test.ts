@@ -27,8 +27,16 @@ test("100,000 pieces arrive whole, wherever they are cut", () => {
 test("what is no piece is passed over, and a broken line costs only itself", () => {
   const encoder = new TextEncoder();
   const lines = [
-    ...[": comment", "event: message", 'data:{"choices":[]}', event({ role: "assistant" }), event({ content: null })],
-    ...["data: [DONE]", event({ content: "你好" }), 'data: {"choices":', "data: {}", event({ content: "世界" })],
+    ": comment",
+    "event: message",
+    'data:{"choices":[]}',
+    event({ role: "assistant" }),
+    event({ content: null }),
+    "data: [DONE]",
+    event({ content: "你好" }),
+    'data: {"choices":',
+    "data: {}",
+    event({ content: "世界" }),
   ].map((line) => encoder.encode(`${line}\n`));
   const badCharacter = new Uint8Array([...encoder.encode("data: "), 0xe4, 0xbd, 0x0a]);
   const unfinished = encoder.encode(event({ content: "！" }));

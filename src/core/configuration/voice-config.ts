@@ -14,7 +14,11 @@ export type VoiceConfig = {
 };
 
 export const defaultVoiceConfig: VoiceConfig = {
-  ...{ locale: "zh-CN", name: "", rate: 0.7, pitch: 1, volume: 1 },
+  locale: "zh-CN",
+  name: "",
+  rate: 0.7,
+  pitch: 1,
+  volume: 1,
   engine: undefined,
 };
 

@@ -6,7 +6,11 @@ import type { FavoritePlace } from "../places/favorite-place.ts";
 import { FavoriteProximityService } from "./favorite-proximity-service.ts";
 
 const spot = (name: string, north: number, poiId?: string): FavoritePlace => ({
-  ...{ id: name, name, address: "", createdAt: new Date(0), poiId },
+  id: name,
+  name,
+  address: "",
+  createdAt: new Date(0),
+  poiId,
   ...place([0, north]),
 });
 const at = (metres: Metres, { accuracy = 5, age = 0 } = {}): LocationData => {

@@ -11,8 +11,11 @@ import type { ProximityAlert } from "./proximity-alert.ts";
 
 /** A place so many metres east and north of where a walk begins. */
 export const target = (name: string, at: Metres): ProximityAlert => ({
-  ...{ id: `B${name}`, name, ...place(at) },
-  ...{ createdAt: new Date(0), currentStage: "none" },
+  id: `B${name}`,
+  name,
+  ...place(at),
+  createdAt: new Date(0),
+  currentStage: "none",
 });
 
 /** For tests: somebody with reminders on a street, whose app can end and start again. What was stored stays. */
@@ -75,7 +78,13 @@ export function createWalkWithAlerts(stored = new Map<string, PreferenceValue>()
   void alerts.initProximityAlerts();
   alerts.startProximityListening();
   return {
-    ...{ alerts, app, phone, stored, vibrations, signIn, wayEnd },
+    alerts,
+    app,
+    phone,
+    stored,
+    vibrations,
+    signIn,
+    wayEnd,
     /** What was said since one last looked. */
     heard: () => heard.splice(0),
     isBusySpeaking: (isBusy: boolean) => {

@@ -66,8 +66,12 @@ export function FavoritePlacesScreen({ data, provider }: FavoritePlacesScreenPro
   const rename = async ({ id, name }: FavoritePlace) => {
     const next = await ask(() =>
       showInputDialog(pages, {
-        ...{ title: "更改名称", hint: "输入新名称", confirmLabel: "保存", initialText: name },
-        ...{ maximumLength: longestFavoriteName, validator: favoriteNameFault },
+        title: "更改名称",
+        hint: "输入新名称",
+        confirmLabel: "保存",
+        initialText: name,
+        maximumLength: longestFavoriteName,
+        validator: favoriteNameFault,
       }),
     );
     if (next === undefined || next === name) return;

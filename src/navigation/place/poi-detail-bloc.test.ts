@@ -10,7 +10,10 @@ import { PoiDetailBloc } from "./poi-detail-bloc.ts";
 import { orderSubPlaces } from "./sub-place-order.ts";
 
 const shop = (id: string, name: string): PoiResult => ({
-  ...{ id, name, type: "", address: "中山路12号" },
+  id,
+  name,
+  type: "",
+  address: "中山路12号",
   location: { latitude: 31 + id.length / 1000, longitude: 120 },
 });
 
@@ -54,8 +57,11 @@ test("only this place is kept and given up, and each press is answered", async (
 
 test("the nearest three entrances come first, then the others as they are, and car parks last", () => {
   const part = (name: string, metres: number, subTypeDes = "出入口"): SubPoi => ({
-    ...{ id: name, name, subTypeDes },
-    ...{ lat: 31 + metres / 100_000, lng: 120 },
+    id: name,
+    name,
+    subTypeDes,
+    lat: 31 + metres / 100_000,
+    lng: 120,
   });
   const parts = [part("P1", 1, "停车场"), part("A", 50), part("B", 90), part("C", 10), part("D", 70), part("E", 60)];
   const order = (position?: { latitude: number; longitude: number }) => {

@@ -3,7 +3,10 @@ import type { PoiResult } from "../../positioning/map-sdk/poi-result.ts";
 import { HybridSearch } from "./hybrid-search.ts";
 
 const place = (number: number, id = `B${number}`): PoiResult => ({
-  ...{ id, name: `商店${number}`, type: "", address: "" },
+  id,
+  name: `商店${number}`,
+  type: "",
+  address: "",
   location: { latitude: 31, longitude: 120 + number / 1000 },
 });
 const places = (from: number, count: number) => Array.from({ length: count }, (_, i) => place(from + i));

@@ -25,7 +25,11 @@ test("entrances, stops and car parks are told by their names", () => {
 });
 
 const square: PoiResult = {
-  ...{ id: "B1", name: "人民广场", type: "", address: "南京西路", city: "上海市" },
+  id: "B1",
+  name: "人民广场",
+  type: "",
+  address: "南京西路",
+  city: "上海市",
   location: { latitude: 31.23, longitude: 121.47 },
 };
 const gate = (id: string, name: string): SubPoi => ({ id, name, lat: 31.231, lng: 121.471 });

@@ -52,7 +52,10 @@ function start(tellOfLoss?: () => void) {
 }
 
 const place = (number: number, changes: Partial<PoiResult> = {}): PoiResult => ({
-  ...{ id: `B${number}`, name: `商店${number}`, type: "060000", address: "中山路12号" },
+  id: `B${number}`,
+  name: `商店${number}`,
+  type: "060000",
+  address: "中山路12号",
   location: { latitude: 31 + number / 1000, longitude: 120 },
   ...changes,
 });

@@ -28,7 +28,9 @@ export function isSamePlace(one: PlaceIdentity, other: PlaceIdentity) {
 }
 
 export const identityOfSubPoi = ({ id, name, address, lat, lng }: SubPoi): PlaceIdentity => ({
-  ...{ id, name, address },
+  id,
+  name,
+  address,
   location: { latitude: lat, longitude: lng },
 });
 

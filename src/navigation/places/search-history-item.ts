@@ -27,8 +27,12 @@ export const historyItemFromJson = (map: unknown): SearchHistoryItem => z.parse(
 /** With every field, null where nothing is known. */
 export const historyItemToJson = (item: SearchHistoryItem) =>
   z.encode(stored, {
-    ...{ poiName: undefined, address: undefined, latitude: undefined, longitude: undefined },
-    ...{ poiId: undefined, tel: undefined },
+    poiName: undefined,
+    address: undefined,
+    latitude: undefined,
+    longitude: undefined,
+    poiId: undefined,
+    tel: undefined,
     ...item,
   });
 

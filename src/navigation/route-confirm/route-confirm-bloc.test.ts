@@ -18,7 +18,12 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const place = (name: string, step: number): PoiResult => ({
-  ...{ id: name, name, type: "", address: "", city: "望澜市", citycode: "0999" },
+  id: name,
+  name,
+  type: "",
+  address: "",
+  city: "望澜市",
+  citycode: "0999",
   location: { latitude: 31 + step / 100, longitude: 120 },
 });
 const [square, station, park] = [place("广场", 1), place("车站", 2), place("公园", 3)];

@@ -34,7 +34,10 @@ export type RouteConfirmState = {
 
 export const noWalks = { isLoading: false, errorMessage: undefined, routes: [], selectedRouteIndex: 0 };
 export const noTransits = {
-  ...{ isTransitLoading: false, transitError: undefined, transitRoutes: [], selectedTransitIndex: 0 },
+  isTransitLoading: false,
+  transitError: undefined,
+  transitRoutes: [],
+  selectedTransitIndex: 0,
   transitStart: undefined,
 };
 

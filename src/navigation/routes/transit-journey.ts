@@ -53,7 +53,11 @@ const buildWalkingSegment = (walk: WalkingSegment): Segment => ({
 });
 
 const stepFromWalkingStep = ({ instruction, distance, duration, polyline, road }: WalkingStep): Step => ({
-  ...{ instruction, distance, duration, road, action: "straight" },
+  instruction,
+  distance,
+  duration,
+  road,
+  action: "straight",
   points: polyline ?? [],
 });
 
@@ -71,7 +75,13 @@ function transitInfoOf({ mode: type, alternatives, ...ride }: BusSegment): Trans
   const { lineName, direction, startTime, endTime, entranceName, exitName } = ride;
   const options = alternatives.map((line) => ({ ...line, type, stops: line.stops.map(stopInfoFromStation) }));
   return {
-    ...{ type, lineName, direction, startTime, endTime, entranceName, exitName },
+    type,
+    lineName,
+    direction,
+    startTime,
+    endTime,
+    entranceName,
+    exitName,
     departureStop: stopInfoFromStation(ride.departureStop),
     arrivalStop: stopInfoFromStation(ride.arrivalStop),
     viaStops: ride.viaStops.map(stopInfoFromStation),

@@ -18,7 +18,10 @@ afterEach(() => void vi.useRealTimers());
 
 const here = { lat: 31, lng: 120, city: "望澜市", timestamp: 0, mode: "gps" } as LocationData;
 const place = (keyword: string, number: number): PoiResult => ({
-  ...{ id: `${keyword}${number}`, name: `${keyword}${number}`, type: "", address: "" },
+  id: `${keyword}${number}`,
+  name: `${keyword}${number}`,
+  type: "",
+  address: "",
   location: { latitude: 31 + number / 1000, longitude: 120 + keyword.charCodeAt(0) / 1e7 },
 });
 const places = (keyword: string, from: number, count: number) =>

@@ -15,8 +15,18 @@ import type { SearchState } from "./search-state.ts";
 import { shortAddress } from "./short-address.ts";
 
 const categories = [
-  ...["餐厅", "便利店", "超市", "药店", "医院", "公交站"],
-  ...["地铁站", "银行", "厕所", "酒店", "加油站", "咖啡厅"],
+  "餐厅",
+  "便利店",
+  "超市",
+  "药店",
+  "医院",
+  "公交站",
+  "地铁站",
+  "银行",
+  "厕所",
+  "酒店",
+  "加油站",
+  "咖啡厅",
 ];
 
 type SearchHomeProps = {

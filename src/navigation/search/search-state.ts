@@ -28,8 +28,16 @@ export type SearchState = {
 };
 
 export const firstSearchState: SearchState = {
-  ...{ query: "", results: [], hasMore: false, sortByDistance: false, history: [], favorites: [], voiceText: "" },
-  ...{ isLoading: false, isInputPending: false, isLoadingMore: false },
+  query: "",
+  results: [],
+  hasMore: false,
+  sortByDistance: false,
+  history: [],
+  favorites: [],
+  voiceText: "",
+  isLoading: false,
+  isInputPending: false,
+  isLoadingMore: false,
   recent: new RecentPlaces(),
 };
 

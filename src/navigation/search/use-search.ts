@@ -15,7 +15,12 @@ export function useSearch(settings: SearchSettings, neighbours: Omit<SearchNeigh
   const box = useRef<HTMLInputElement>(null);
   const location = neighbours.whereabouts.known(settings.currentLocation);
   return {
-    ...{ bloc, state, text, setText, box, location },
+    bloc,
+    state,
+    text,
+    setText,
+    box,
+    location,
     /** Nothing is looked for. */
     isHome: text === "" && state.query === "" && !state.errorMessage,
     userCity: state.city ?? location?.city,

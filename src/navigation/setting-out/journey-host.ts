@@ -7,7 +7,8 @@ export class JourneyHost {
 
   /** The navigation tab says how it shows a journey, and where. Returns the way to stop. */
   attach(show: (journey: Journey) => void, place: { readonly isOpen: boolean }) {
-    [this.show, this.place] = [show, place];
+    this.show = show;
+    this.place = place;
     return () => {
       if (this.show === show) [this.show, this.place] = [undefined, undefined];
     };

@@ -72,7 +72,10 @@ export function KeepSpotTile({ here, trouble, find, onMove, data, favorites }: K
     const now = new Date();
     const { address = "" } = location;
     const answer = await data.addFavoritePlace({
-      ...{ id: String(now.getTime()), name, address, createdAt: now },
+      id: String(now.getTime()),
+      name,
+      address,
+      createdAt: now,
       ...pointOf(location),
     });
     if (answer === "added") return `已收藏「${name}」`;

@@ -77,7 +77,11 @@ function start(methods: NativeMethods = {}, permission = "granted") {
   const openings = new Set<() => string | undefined>();
   const services = {
     speech: { openings, speakText: (text: string) => void said.push(text) },
-    ...{ provider, amap, config, debug, maps: new NativeMapOperations(channels) },
+    provider,
+    amap,
+    config,
+    debug,
+    maps: new NativeMapOperations(channels),
     compass: new CompassService(amap, config as never, () => voice as never),
     permissions: { status: async (type: string) => (type === "location" ? phone.permission : "granted") },
     connectivity: { onChange: online.add },
@@ -88,7 +92,10 @@ function start(methods: NativeMethods = {}, permission = "granted") {
     },
   } as unknown as TravelServices;
   const bloc = new TravelBloc(services, {
-    ...{ shown: page, tab, voice: voice as never, askForPermissions },
+    shown: page,
+    tab,
+    voice: voice as never,
+    askForPermissions,
     isQuiet: () => phone.isQuiet,
     onQuietChange: quiet.add,
   });
@@ -100,7 +107,20 @@ function start(methods: NativeMethods = {}, permission = "granted") {
   const heard = () => endings.splice(0).forEach((end) => end(false, "heard"));
   const wait = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
   return {
-    ...{ bloc, debug, app, tab, page, phone, quiet, openings, said, heard, fix, wait, running, askForPermissions },
+    bloc,
+    debug,
+    app,
+    tab,
+    page,
+    phone,
+    quiet,
+    openings,
+    said,
+    heard,
+    fix,
+    wait,
+    running,
+    askForPermissions,
     stayed,
   };
 }

@@ -48,8 +48,13 @@ function start() {
 
 const now = new Date("2026-05-01T08:00:00Z");
 const lift = (id: string, changes: Partial<Building> = {}): Building => ({
-  ...{ id, name: `${id}座`, floorHeight: 3, hPaPerFloor: 0.36 },
-  ...{ createdAt: now, lastVisitedAt: now, calibrationCount: 0 },
+  id,
+  name: `${id}座`,
+  floorHeight: 3,
+  hPaPerFloor: 0.36,
+  createdAt: now,
+  lastVisitedAt: now,
+  calibrationCount: 0,
   ...changes,
 });
 const floorsOf = (buildingId: string, ...labels: string[]) =>

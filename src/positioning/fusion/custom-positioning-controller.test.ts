@@ -14,7 +14,12 @@ test("one map at a time has the marker, which moves five times a second at most"
   const map = (name: string) => async (method: string) => void calls.push(`${name} ${method}`);
   const fix = (timestamp: number) =>
     fixes.tell({
-      ...{ lat: 31, lng: 120, accuracy: 5, altitude: 0, speed: 0, bearing: 0 },
+      lat: 31,
+      lng: 120,
+      accuracy: 5,
+      altitude: 0,
+      speed: 0,
+      bearing: 0,
       timestamp,
       mode: "gps",
       gpsValid: true,

@@ -33,16 +33,21 @@ export class MagneticDisturbanceDetector {
       (other) => time - other.time <= jump.time && turnBetween(other.heading, heading) > jump.degrees,
     );
     if (isInexact || hasJumped) {
-      [this.bad, this.good] = [this.bad + 1, 0];
+      this.bad++;
+      this.good = 0;
       if (this.bad > 2) this.setLevel(isInexact ? "disturbed" : "suspected");
     } else {
-      [this.bad, this.good] = [0, this.good + 1];
+      this.bad = 0;
+      this.good++;
       if (this.good > 5) this.setLevel("undisturbed");
     }
   }
 
   reset() {
-    [this.level, this.window, this.bad, this.good] = ["undisturbed", [], 0, 0];
+    this.level = "undisturbed";
+    this.window = [];
+    this.bad = 0;
+    this.good = 0;
     print("MagneticDisturbanceDetector: 已重置");
   }
 

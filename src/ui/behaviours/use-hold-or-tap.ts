@@ -51,7 +51,9 @@ export function useHoldOrTap(handlers: HoldOrTapHandlers) {
     end(true);
     isTap.current = true;
     const begun: Press = {
-      ...{ x, y, isByKey },
+      x,
+      y,
+      isByKey,
       isHeld: false,
       onHoldEnd,
       stopWatching: watchFinger((isCancelled) => end(isCancelled)),

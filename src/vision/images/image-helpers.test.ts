@@ -26,7 +26,10 @@ function pictureOf(width: number, height: number, type = "image/jpeg") {
 
 /** The note of a camera that was held on its side: to be turned clockwise by 90 degrees. */
 const heldOnItsSide = Uint8Array.of(
-  ...[0xff, 0xe1, 0, 34],
+  0xff,
+  0xe1,
+  0,
+  34,
   ...new TextEncoder().encode("Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0"),
 );
 

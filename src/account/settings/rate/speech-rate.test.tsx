@@ -83,7 +83,11 @@ test("keys and screen readers go in steps, and a mute slider is told", async () 
   const speech = await createTestSpeech({ rate: 0.93 });
   const { phone, config, manager } = speech;
   phone.platform.device.deviceInformation = async () => ({
-    ...{ manufacturer: "HUAWEI", brand: "HONOR", model: "", osVersion: "12", sdkLevel: 31 },
+    manufacturer: "HUAWEI",
+    brand: "HONOR",
+    model: "",
+    osVersion: "12",
+    sdkLevel: 31,
   });
   await showPages(
     { "/home": () => <SpeechRateSlider config={config} speech={manager.createSynthesizer()} /> },

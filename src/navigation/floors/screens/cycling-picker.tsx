@@ -17,7 +17,9 @@ export function CyclingPicker({ title, options, selectedIndex, emptyText, onSele
     <ChoiceWithList
       className={styles["picker"]}
       label={title}
-      {...{ options, selectedIndex, emptyText }}
+      options={options}
+      selectedIndex={selectedIndex}
+      emptyText={emptyText}
       onStep={onSelect}
       onChoose={onSelect}
     >

@@ -86,9 +86,16 @@ test.each<{ when: string; reach: (walk: LedWalk) => Promise<unknown>; stage: str
 });
 
 const ride = (lineName: string): Segment => ({
-  ...{ type: "transit", distance: 900, duration: 120, position: "middle", steps: [] },
+  type: "transit",
+  distance: 900,
+  duration: 120,
+  position: "middle",
+  steps: [],
   transit: {
-    ...{ type: "bus", lineName, direction: "", viaStops: [] },
+    type: "bus",
+    lineName,
+    direction: "",
+    viaStops: [],
     departureStop: { id: "1", name: "东门", location: at(-300, -240) },
     arrivalStop: { id: "2", name: "西门", location: at(0, 0) },
   },
@@ -141,7 +148,14 @@ test("a line that was chosen early is the one that is ridden, and the walk after
   const walk = walkTo();
   const [first, transit] = [ride("12路"), ride("12路").transit!];
   const lineTo = (name: string, x: number) => ({
-    ...{ name, id: name, type: "bus", distance: 900, duration: 120, viaCount: 0, departureName: "", arrivalName: "" },
+    name,
+    id: name,
+    type: "bus",
+    distance: 900,
+    duration: 120,
+    viaCount: 0,
+    departureName: "",
+    arrivalName: "",
     stops: [transit.departureStop, { id: name, name, location: at(x, 0) }],
     polyline: [],
   });
@@ -229,7 +243,14 @@ test.each([
   const walk = walkTo();
   const [first, transit] = [ride("12路"), ride("12路").transit!];
   const lineFrom = (name: string, y: number) => ({
-    ...{ name, id: name, type: "bus", distance: 900, duration: 120, viaCount: 0, departureName: "", arrivalName: "" },
+    name,
+    id: name,
+    type: "bus",
+    distance: 900,
+    duration: 120,
+    viaCount: 0,
+    departureName: "",
+    arrivalName: "",
     stops: [{ id: name, name: `${name}站`, location: at(-300, y) }, transit.arrivalStop],
     polyline: [],
   });

@@ -20,7 +20,9 @@ export function rideOn(ride: Segment, lineIndex: number): Segment {
     duration: [line.duration, own.duration].find((seconds) => seconds >= 1) ?? ride.duration,
     transit: {
       ...transit,
-      ...{ type, lineName, terminalName },
+      type,
+      lineName,
+      terminalName,
       ...(stops && { departureStop: stops[0]!, viaStops: stops.slice(1, -1), arrivalStop: stops.at(-1)! }),
       startTime: line.startTime ?? own.startTime,
       endTime: line.endTime ?? own.endTime,

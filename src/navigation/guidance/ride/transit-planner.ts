@@ -108,7 +108,10 @@ export class TransitPlanner {
   private take(segment: Segment) {
     this.segment = segment;
     this.progress = new RideProgress(segment);
-    [this.stage, this.distance, this.fault, this.isOnOtherLine] = [0, Infinity, undefined, false];
+    this.stage = 0;
+    this.distance = Infinity;
+    this.fault = undefined;
+    this.isOnOtherLine = false;
     this.play(segment);
     this.tellState();
   }

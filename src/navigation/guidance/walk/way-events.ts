@@ -89,7 +89,9 @@ export class WayEvents {
     const time = this.now();
     const reach = time - this.lastTime <= jump.milliseconds ? jump.metres : justPassed;
     if (this.lastPiece !== undefined && !this.catchUp(subLinks.slice(this.lastPiece, current), reach)) return;
-    [this.lastPiece, this.lastTime, this.wanderedTo] = [current, time, undefined];
+    this.lastPiece = current;
+    this.lastTime = time;
+    this.wanderedTo = undefined;
     // What lies behind the next place has to wait for it.
     pieces.some((piece) => this.tellCurve(piece) || this.tellEnd(piece) || this.isNextPlace(piece));
     // Positions leap: a bridge may have begun just before this step.
@@ -288,7 +290,10 @@ export class WayEvents {
     const command: CommandOf<"linkTurnEntered"> = {
       type: "linkTurnEntered",
       // Also after a curve: that has had its words.
-      ...{ dist, linkTurn: boundary, cat: "line", subLink },
+      dist,
+      linkTurn: boundary,
+      cat: "line",
+      subLink,
       // Who turns here stands at a kerb.
       ...(type === "turnAndCross" && isTurn(boundary) && { trafficLight: tl }),
     };

@@ -16,7 +16,11 @@ const at = (metres: number) => ({ latitude: 31.2 + metres / 111_320, longitude: 
 const link = { length: 100, hasTrafficLight: false };
 const steps: Step[] = [
   {
-    ...{ instruction: "沿滨河路步行", distance: 200, duration: 160, points: [], action: "straight" },
+    instruction: "沿滨河路步行",
+    distance: 200,
+    duration: 160,
+    points: [],
+    action: "straight",
     links: [
       { ...link, coordinates: [at(0), at(100)], roadName: "滨河路", hasTrafficLight: true, formWay: 2 },
       { ...link, coordinates: [at(100)] },

@@ -27,11 +27,15 @@ const tabs: readonly DebugTab[] = [
   { name: "路线", show: ({ snapshot }) => routeSections(snapshot), copy: ({ snapshot }) => routeCopy(snapshot) },
   { name: "Engine", show: ({ inputs }) => engineSections(inputs), copy: ({ inputs }) => engineCopy(inputs) },
   {
-    ...{ name: "Planner", show: plannerSections, copy: plannerCopy },
+    name: "Planner",
+    show: plannerSections,
+    copy: plannerCopy,
     count: ({ plannerEventHistory }) => plannerEventHistory.length,
   },
   {
-    ...{ name: "JourneyBloc", show: journeySections, copy: journeyCopy },
+    name: "JourneyBloc",
+    show: journeySections,
+    copy: journeyCopy,
     count: ({ panelTextHistory }) => panelTextHistory.length,
   },
 ];

@@ -21,7 +21,12 @@ const bus = ride(lines[0]!.name, "白石洲", { alternatives: lines });
 const on = (segments: readonly Segment[], changes: Partial<JourneyState> = {}): JourneyState => {
   const path = { distance: 0, duration: 0, segments };
   const journey: Journey = {
-    ...{ id: "", type: "transit", origin: place, destination: place, destinationName: "深圳湾公园", path },
+    id: "",
+    type: "transit",
+    origin: place,
+    destination: place,
+    destinationName: "深圳湾公园",
+    path,
     currentIndex: 0,
   };
   return { ...initialJourneyState(journey), ...changes };

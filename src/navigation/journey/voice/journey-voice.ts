@@ -111,7 +111,11 @@ export class JourneyVoice {
   private present(): Saying {
     let now: Saying | undefined;
     return {
-      ...{ topic: "present", category: "nav_instruction", priority: "normal", isReminder: true, tellsAhead: true },
+      topic: "present",
+      category: "nav_instruction",
+      priority: "normal",
+      isReminder: true,
+      tellsAhead: true,
       textNow: () => (now = this.options.present())?.textNow() ?? "",
       onBegun: (text) => {
         this.ahead.topic = now?.topic ?? "";

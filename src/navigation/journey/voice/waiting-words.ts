@@ -23,7 +23,9 @@ export class WaitingWords {
       this.callOff = this.later(milliseconds, () => {
         if (wordsNow(times) === undefined) return;
         this.voice.say({
-          ...{ topic: "waiting", category: "nav_instruction", priority: "normal" },
+          topic: "waiting",
+          category: "nav_instruction",
+          priority: "normal",
           textNow: () => wordsNow(times) ?? "",
         });
         wait(pause, times + 1);

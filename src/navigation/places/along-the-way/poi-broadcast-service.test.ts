@@ -13,7 +13,10 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const poi = (name: string, at: Metres, type = "050101"): PoiResult => ({
-  ...{ id: name, name, type, address: "" },
+  id: name,
+  name,
+  type,
+  address: "",
   location: place(at),
 });
 

@@ -19,8 +19,16 @@ const namesOf = (stops: readonly StopInfo[] | undefined) => stops?.map(({ name }
 function lineBetween(name: string, stops: readonly StopInfo[]): TransitLineOption {
   const [first, last] = [stops[0]!, stops.at(-1)!];
   return {
-    ...{ id: name, name, type: "bus", distance: 3000, duration: 600, viaCount: stops.length - 2, polyline: [] },
-    ...{ departureName: first.name, arrivalName: last.name, stops: [first, last] },
+    id: name,
+    name,
+    type: "bus",
+    distance: 3000,
+    duration: 600,
+    viaCount: stops.length - 2,
+    polyline: [],
+    departureName: first.name,
+    arrivalName: last.name,
+    stops: [first, last],
   };
 }
 
@@ -76,10 +84,19 @@ test("name, direction, stops, count and map belong to one line, also when anothe
   const lines = Object.entries(routes).map(([name, names]) => lineBetween(name, stops(names)));
   const [first, last] = [lines[0]!.stops[0]!, lines[0]!.stops[1]!];
   const ride: Ride = {
-    ...{ type: "transit", distance: 3000, duration: 600, position: "only", steps: [] },
+    type: "transit",
+    distance: 3000,
+    duration: 600,
+    position: "only",
+    steps: [],
     transit: {
-      ...{ type: "bus", lineName: lines[0]!.name, direction: "开往体育中心方向", viaStops: [] },
-      ...{ departureStop: first, arrivalStop: last, alternatives: lines },
+      type: "bus",
+      lineName: lines[0]!.name,
+      direction: "开往体育中心方向",
+      viaStops: [],
+      departureStop: first,
+      arrivalStop: last,
+      alternatives: lines,
     },
   };
   const answers = new Map<string, () => void>();

@@ -36,7 +36,9 @@ export function SegmentList({ journey, startName, chosenLines, onLineChosen, cur
             />
           ) : (
             <WalkRow
-              {...{ journey, index: i, startName }}
+              journey={journey}
+              index={i}
+              startName={startName}
               isCurrent={i === current}
               isUnderWay={current !== undefined}
             />
@@ -65,7 +67,9 @@ function WalkRow({ journey, index, startName, isCurrent, isUnderWay }: WalkRowPr
   const { title, detail } = walkTexts(journey, index, startName, isUnderWay);
   const showMap = () =>
     pages.open(segmentMapRoute, {
-      ...{ segment, startsAtOrigin: index === 0, originTitle: startName },
+      segment,
+      startsAtOrigin: index === 0,
+      originTitle: startName,
       fromName: before?.transit?.arrivalStop.name ?? "",
     });
   return (

@@ -11,7 +11,10 @@ import { RoutePreviewBloc } from "./route-preview-bloc.ts";
 
 const ends = { originLocation: place([0, 0]), originName: "我的位置", destinationLocation: place([92, 20]) };
 const steps = goldenWay.map((step) => ({
-  ...{ distance: step.distance, duration: 60, polyline: step.points, iconType: null },
+  distance: step.distance,
+  duration: 60,
+  polyline: step.points,
+  iconType: null,
   links: step.links!.map(({ coordinates, ...link }) => ({
     ...link,
     coordinates: coordinates.map(({ latitude: lat, longitude: lng }) => ({ lat, lng })),

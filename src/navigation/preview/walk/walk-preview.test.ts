@@ -161,7 +161,12 @@ test("200 walks are learned as the guidance tells them, with all that their summ
     }, 0);
     const { stairCount, escalatorCount, elevatorCount, flyoverCount, underpassCount, crosswalkCount } = route;
     expect([rows("阶梯"), rows("扶梯"), rows("电梯"), rows("沿过街天桥"), rows("沿地下通道"), crossed]).toEqual([
-      ...[stairCount, escalatorCount, elevatorCount, flyoverCount, underpassCount, crosswalkCount],
+      stairCount,
+      escalatorCount,
+      elevatorCount,
+      flyoverCount,
+      underpassCount,
+      crosswalkCount,
     ]);
   }
 });

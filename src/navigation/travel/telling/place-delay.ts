@@ -87,7 +87,8 @@ export class PlaceDelay {
     if (isPlaceKnown()) return;
     const why = reason();
     if (!this.say(why || waitingForPlace)) return;
-    [this.isOwed, this.told] = [why === "", why];
+    this.isOwed = why === "";
+    this.told = why;
   }
 
   private say(text: string) {

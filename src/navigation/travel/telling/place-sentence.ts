@@ -70,7 +70,8 @@ export class PlaceSentence {
   /** The user hears from somebody else that they are here, and needn't hear it twice. */
   toldByOthers(place: LocationData) {
     this.stopWaiting();
-    [this.wish, this.said] = [undefined, place];
+    this.wish = undefined;
+    this.said = place;
     if (this.isSpeaking) void this.options.voice.stopNavigationSpeech();
   }
 
@@ -98,7 +99,9 @@ export class PlaceSentence {
     const location = place()!;
     const { wish } = this;
     this.stopWaiting();
-    [this.wish, this.isSpeaking, this.said] = [undefined, true, location];
+    this.wish = undefined;
+    this.isSpeaking = true;
+    this.said = location;
     const ended: Parameters<NavigationTtsHelper["speakInstructionText"]>[1] = (_, outcome) => {
       this.isSpeaking = false;
       // Cut off on this page, it was the user who wanted silence.

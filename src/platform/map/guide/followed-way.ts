@@ -44,7 +44,9 @@ export class FollowedWay {
     );
     this.projection = new Projection(points[0]!);
     this.line = points.map((at) => this.projection.toPoint(at));
-    [this.along, this.places, this.length] = [along, places, along.at(-1)!];
+    this.along = along;
+    this.places = places;
+    this.length = along.at(-1)!;
     this.walker = new LikelyPlace(this.line, along, widths);
     this.stepEnds = route.steps.map((_, step) => along[places.findLastIndex((place) => place.step === step)]!);
     const crossed = places.findLastIndex(

@@ -72,7 +72,8 @@ export class GuidedWalk {
 
   private hear(fix: Fix) {
     if (this.guide.isOver) return;
-    [this.last, this.heardAt] = [fix, Date.now()];
+    this.last = fix;
+    this.heardAt = Date.now();
     if (!this.guide.hasStarted) return;
     this.surroundings.onFix(fix);
     this.guide.second(fix);

@@ -80,7 +80,11 @@ test("stairs and lifts are told 25 m ahead, once, and as soon as sounds are allo
 
 test("nobody has arrived before the street in front of the goal is crossed", () => {
   const link = (from: number, to: number, formWay: number) => ({
-    ...{ length: to - from, roadName: "", hasTrafficLight: false, formWay, width: 0 },
+    length: to - from,
+    roadName: "",
+    hasTrafficLight: false,
+    formWay,
+    width: 0,
     coordinates: [at(0, from), at(0, to)].map(({ latitude, longitude }) => ({ lat: latitude, lng: longitude })),
   });
   const [route] = engine.routes(at(-320, 60), at(-200, 60));

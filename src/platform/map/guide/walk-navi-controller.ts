@@ -44,7 +44,8 @@ export class WalkNaviController {
 
   releaseMethodChannel() {
     this.endCalls?.();
-    [this.endCalls, this.channel] = [undefined, undefined];
+    this.endCalls = undefined;
+    this.channel = undefined;
   }
 
   async startNavigation({ destPoiId, destinationName, originLat, originLng, destLat, destLng }: WalkEnds) {

@@ -35,7 +35,8 @@ export class MapSdk {
 
   provide(channels: MethodChannels) {
     channels.provideEvents("amap_native_events", (send, fail) => {
-      [this.send, this.fail] = [send, fail];
+      this.send = send;
+      this.fail = fail;
       return () => ([this.send, this.fail] = [undefined, undefined]);
     });
     const methods = Object.entries(this.methods).map(([name, method]) => {
@@ -98,7 +99,8 @@ export class MapSdk {
     },
     stopCompassUpdates: () => {
       this.stopCompass?.();
-      [this.stopCompass, this.heading] = [undefined, undefined];
+      this.stopCompass = undefined;
+      this.heading = undefined;
       return true;
     },
     getCompassHeading: () => this.heading ?? null,

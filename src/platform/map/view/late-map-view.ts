@@ -23,7 +23,8 @@ export class LateMapView {
   /** `turn` is the direction that lies on top, in degrees from north. */
   look(at: LatLng, zoom: number, isAnimated = false, turn = 0) {
     const centre = { latitude: at.latitude, longitude: at.longitude };
-    [this.record.centre, this.record.zoom] = [centre, zoom];
+    this.record.centre = centre;
+    this.record.zoom = zoom;
     this.turnTo((view) => view.look(centre, zoom, isAnimated, turn));
   }
 

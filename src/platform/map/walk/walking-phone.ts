@@ -86,9 +86,12 @@ export class WalkingPhone {
   moveTo(at: LatLng, isBelow = false) {
     this.wish++;
     this.goOn();
-    [this.isAboard, this.isBelow] = [false, isBelow];
+    this.isAboard = false;
+    this.isBelow = isBelow;
     this.projection = new Projection(at);
-    [this.line, this.along, this.way] = [[[0, 0]], [0], []];
+    this.line = [[0, 0]];
+    this.along = [0];
+    this.way = [];
     this.startAgain();
     this.moves.tell();
   }
@@ -112,7 +115,8 @@ export class WalkingPhone {
   walk(way: readonly LatLng[]) {
     this.wish++;
     const here = this.position;
-    [this.isAboard, this.isBelow] = [false, false];
+    this.isAboard = false;
+    this.isBelow = false;
     this.projection = new Projection(here);
     this.way = [here, ...way];
     this.line = this.way.map((at) => this.projection.toPoint(at));
@@ -224,7 +228,11 @@ export class WalkingPhone {
   }
 
   private startAgain() {
-    [this.metres, this.aside, this.wantedAside, this.direction, this.isStopped] = [0, 0, 0, 1, false];
+    this.metres = 0;
+    this.aside = 0;
+    this.wantedAside = 0;
+    this.direction = 1;
+    this.isStopped = false;
   }
 
   /** Metres left in the direction that it walks in. */

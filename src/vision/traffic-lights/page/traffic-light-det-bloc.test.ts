@@ -86,7 +86,10 @@ async function openCrossing() {
   const bloc = new TrafficLightDetBloc(
     {
       ...user.outputs,
-      ...{ camera, finder, motion, slant: heldUpright },
+      camera,
+      finder,
+      motion,
+      slant: heldUpright,
       events: { publishEvent: async ({ data }) => void events.push(data) },
     },
     {
@@ -124,23 +127,24 @@ async function openCrossing() {
   const tap = () => bloc.add({ type: "TrafficLightToggleRequested" });
   shown.set(true);
   return {
-    ...{
-      bloc,
-      camera,
-      hardware,
-      app,
-      shown,
-      user,
-      loads,
-      looks,
-      finder,
-      listeners,
-      monitors,
-      locks,
-      errors,
-      announced,
-    },
-    ...{ calls, events, pass, tap },
+    bloc,
+    camera,
+    hardware,
+    app,
+    shown,
+    user,
+    loads,
+    looks,
+    finder,
+    listeners,
+    monitors,
+    locks,
+    errors,
+    announced,
+    calls,
+    events,
+    pass,
+    tap,
   };
 }
 type Crossing = Awaited<ReturnType<typeof openCrossing>>;

@@ -37,7 +37,8 @@ export class Calibration {
 
   begin(deviation: number | undefined) {
     const { greets } = this;
-    [this.isRunning, this.greets] = [true, false];
+    this.isRunning = true;
+    this.greets = false;
     this.deviation = deviation;
     this.begunAt = undefined;
     this.beganAt = this.now();

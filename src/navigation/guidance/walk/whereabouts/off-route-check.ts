@@ -90,7 +90,8 @@ export class OffRouteCheck {
   }
 
   private leave() {
-    [this.count, this.odds] = [0, 0];
+    this.count = 0;
+    this.odds = 0;
     this.leftAt = this.now();
     this.isAway = true;
     return "left" as const;
@@ -98,12 +99,15 @@ export class OffRouteCheck {
 
   /** A new way begins where the walker is. */
   startAgain() {
-    [this.count, this.odds, this.leftAt] = [0, 0, -Infinity];
+    this.count = 0;
+    this.odds = 0;
+    this.leftAt = -Infinity;
     this.foundWay();
   }
 
   private foundWay() {
-    [this.isAway, this.hasNoWay] = [false, false];
+    this.isAway = false;
+    this.hasNoWay = false;
     this.insistence.forget();
   }
 }

@@ -32,7 +32,8 @@ export class WalkedTrack {
     const seconds = (timestamp - this.last) / 1000;
     this.last = timestamp;
     if (!this.at || seconds > lost) {
-      [this.count, this.steps] = [1, []];
+      this.count = 1;
+      this.steps = [];
       this.at = { latitude: lat, longitude: lng };
       return;
     }

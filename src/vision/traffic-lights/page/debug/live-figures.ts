@@ -10,7 +10,11 @@ export type LiveFigures = Pick<
 > & { readonly mode: string };
 
 export const figuresBefore = (nativeMode: boolean): LiveFigures => ({
-  ...{ lights: [], processingMs: 0, cameraFps: 0, processingFps: 0, debugLines: [] },
+  lights: [],
+  processingMs: 0,
+  cameraFps: 0,
+  processingFps: 0,
+  debugLines: [],
   mode: nativeMode ? "native-warming" : "warming",
 });
 

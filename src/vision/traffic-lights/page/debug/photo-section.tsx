@@ -83,7 +83,8 @@ function AlbumResultView({ result }: { result: TrafficLightImageProbeResult }) {
     current.getContext("2d")!.drawImage(picture, 0, 0);
   }, [picture]);
   const painter = new LayeredBoxPainter({
-    ...{ imageWidth: width, imageHeight: height },
+    imageWidth: width,
+    imageHeight: height,
     firstLayer: rawLights.map(boxOf),
     secondLayer: candidateLights.map(boxOf),
     finalLayer: finalLights.map(boxOf),
