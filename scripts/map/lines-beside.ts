@@ -33,7 +33,8 @@ export function beside(
   for (const piece of near(middle, reach + 11)) {
     const away = nearestOnPiece(middle, piece.a, piece.b).distance - piece.edge.width / 2;
     if (away >= Math.min(reach, least) || lineDifference(heading, bearing(piece.a, piece.b)) > 25) continue;
-    [best, least] = [piece, away];
+    best = piece;
+    least = away;
   }
   return best;
 }

@@ -55,7 +55,8 @@ export class StayedHere {
       samples.push(sample);
       if (now - began < span) return;
       const { shaking, pull } = summary(samples);
-      [samples, began] = [[], now];
+      samples = [];
+      began = now;
       if (shaking > walking) spansOfSteps++;
       if (pull > riding || spansOfSteps > mostSpans) this.end();
     });

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { translateKey } from "../../core/language/translations.ts";
-import { print } from "../../core/print.ts";
+import { logOf } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import { settings } from "../../core/settings.ts";
 import { useShownChange } from "../../ui/behaviours/use-shown.ts";
@@ -12,6 +12,8 @@ import { askToWait } from "../../ui/tabs/ask-to-wait.ts";
 import type { CustomerServiceCode } from "./customer-service-code.ts";
 import styles from "./feedback-screen.module.css";
 import type { WeChatCustomerService } from "./wechat-customer-service.ts";
+
+const log = logOf("FeedbackScreen");
 
 type FeedbackScreenProps = { weChat: WeChatCustomerService; code: CustomerServiceCode };
 
@@ -25,9 +27,9 @@ export function FeedbackScreen({ weChat, code }: FeedbackScreenProps) {
   useShownChange((isShown) => isShown && void weChat.isWeChatInstalled().then(setInstalled));
 
   const contactCustomerService = async () => {
-    print("FeedbackScreen: 联系客服按钮被点击");
+    log("联系客服按钮被点击");
     const opened = await weChat.openCustomerService();
-    print(`FeedbackScreen: openWeChatCustomerService 返回 opened=${opened}`);
+    log(`openWeChatCustomerService 返回 opened=${opened}`);
     if (opened) return;
     const hasWeChat = await weChat.isWeChatInstalled();
     setInstalled(hasWeChat);
@@ -68,7 +70,7 @@ function useCustomerServiceLink() {
     try {
       return await platform.links.open(settings.customerServiceUrl);
     } catch (error) {
-      print(() => `FeedbackScreen: launchUrl 异常: ${printed(error)}`);
+      log(() => `launchUrl 异常: ${printed(error)}`);
       return false;
     }
   };

@@ -1,8 +1,10 @@
 import { signedInUserId, type AuthStates } from "../../core/user/auth-states.ts";
-import { print } from "../../core/print.ts";
+import { logOf, print } from "../../core/print.ts";
 import { userFolder } from "../../core/user/user-folder.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Files } from "../../platform/stores/files.ts";
+
+const log = logOf("AppFileRepository");
 
 /** Whose photos they are: the names of their folders. */
 export type FileSubCategory = "lookout" | "card" | "ocr";
@@ -22,9 +24,9 @@ export class AppFileRepository {
       const id = signedInUserId(state);
       if (id === this.currentUserId) return;
       this.currentUserId = id;
-      print(() => `AppFileRepository: 用户切换 -> ${printed(id)}`);
+      log(() => `用户切换 -> ${printed(id)}`);
     });
-    print(() => `AppFileRepository: 初始化完成，当前用户: ${printed(this.currentUserId)}`);
+    log(() => `初始化完成，当前用户: ${printed(this.currentUserId)}`);
   }
 
   userRootPath(userId: string | undefined) {
@@ -36,7 +38,7 @@ export class AppFileRepository {
     const path = this.userRootPath(userId);
     try {
       const { length: count } = this.files.list(path);
-      if (count === 0) print(() => `AppFileRepository: 用户目录不存在 - ${path}`);
+      if (count === 0) log(() => `用户目录不存在 - ${path}`);
       // Empty folders bear the user's id, too.
       await this.files.delete(path);
       if (count > 0) print(() => `✅ AppFileRepository: 已删除用户目录 ${path}，清理了 ${count} 个文件`);

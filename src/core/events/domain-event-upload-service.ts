@@ -1,10 +1,12 @@
 import type { HttpClient } from "../cloud/http-client.ts";
-import { print } from "../print.ts";
+import { logOf } from "../print.ts";
 import { printed } from "../printed-form.ts";
 import type { AppEventBusService } from "./app-event-bus-service.ts";
 import type { DomainEvent } from "./app-event.ts";
 import { InTurn } from "../../platform/waiting/in-turn.ts";
 import { pause } from "../../platform/waiting/pause.ts";
+
+const log = logOf("DomainEventUploadService");
 
 const pauseBetweenUploads = 1000;
 
@@ -20,19 +22,17 @@ export class DomainEventUploadService {
 
   start() {
     if (this.isStarted) {
-      print("DomainEventUploadService: 已启动，跳过重复 start");
+      log("已启动，跳过重复 start");
       return;
     }
     this.isStarted = true;
     this.bus.eventsOfType("domain", (event) => {
       void this.uploads.do(async () => {
-        await this.upload(event).catch((error: unknown) =>
-          print(() => `DomainEventUploadService: 上报失败 ${event.name}: ${printed(error)}`),
-        );
+        await this.upload(event).catch((error: unknown) => log(() => `上报失败 ${event.name}: ${printed(error)}`));
         await pause(pauseBetweenUploads);
       });
     });
-    print("DomainEventUploadService: 已启动 DomainEvent 订阅");
+    log("已启动 DomainEvent 订阅");
   }
 
   private async upload({ id, name, data, timestamp }: DomainEvent) {

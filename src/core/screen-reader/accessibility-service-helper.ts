@@ -1,8 +1,10 @@
 import type { Channels } from "../../platform/channels.ts";
 import { Listeners } from "../../platform/listeners.ts";
 import { jsonMap } from "../configuration/safe-json-parser.ts";
-import { print } from "../print.ts";
+import { logOf } from "../print.ts";
 import { printed } from "../printed-form.ts";
+
+const log = logOf("AccessibilityServiceHelper");
 
 export type ScreenReaderState = {
   /** The system's own screen reader is on. */
@@ -60,11 +62,11 @@ export class AccessibilityServiceHelper {
         thirdPartyScreenReaderEnabled: thirdParty === true,
         source: "fetchOnSubscribe",
       };
-      print(() => `AccessibilityServiceHelper: fetchedState${describe(state, textsOf(ids))}`);
+      log(() => `fetchedState${describe(state, textsOf(ids))}`);
       if (this.lastChangeKey === before) this.lastState = state;
       return state;
     } catch (error) {
-      print(() => `AccessibilityServiceHelper: fetchCurrentState failed: ${printed(error)}`);
+      log(() => `fetchCurrentState failed: ${printed(error)}`);
       return undefined;
     }
   }
@@ -93,7 +95,7 @@ export class AccessibilityServiceHelper {
     const key = `${state.talkBackEnabled}|${state.thirdPartyScreenReaderEnabled}|${ids.join(",")}`;
     if (key === this.lastChangeKey) return;
     this.lastChangeKey = key;
-    print(() => `AccessibilityServiceHelper: stateChange${describe(state, ids)}`);
+    log(() => `stateChange${describe(state, ids)}`);
     this.lastState = state;
     this.states.tell(state);
   }

@@ -1,9 +1,11 @@
 import type { MotionSensors } from "../../platform/phone/motion-sensors.ts";
 import type { Shown } from "../shown.ts";
-import { print } from "../print.ts";
+import { logOf } from "../print.ts";
 import { printed } from "../printed-form.ts";
 import { detectShakes } from "./shake-detector.ts";
 import type { ShortcutManager } from "./shortcut-manager.ts";
+
+const log = logOf("ShakeShortcutTriggerService");
 
 const pauseBetweenShakes = 2000;
 
@@ -31,11 +33,11 @@ export class ShakeShortcutTriggerService {
     if (enabled === Boolean(this.stopDetecting)) return;
     if (enabled) {
       this.stopDetecting = detectShakes(this.sensors, this.shaken);
-      print("ShakeShortcutTriggerService: 启动传感器");
+      log("启动传感器");
     } else {
       this.stopDetecting?.();
       this.stopDetecting = undefined;
-      print("ShakeShortcutTriggerService: 停止传感器");
+      log("停止传感器");
     }
   }
 
@@ -45,6 +47,6 @@ export class ShakeShortcutTriggerService {
     this.lastShake = now;
     this.manager
       .dispatch({ trigger: "shake" })
-      .catch((error: unknown) => print(() => `ShakeShortcutTriggerService: 处理 shake 事件失败: ${printed(error)}`));
+      .catch((error: unknown) => log(() => `处理 shake 事件失败: ${printed(error)}`));
   };
 }

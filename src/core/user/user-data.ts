@@ -1,6 +1,8 @@
 import { withTimeLimit } from "../../platform/waiting/time-limit.ts";
-import { print } from "../print.ts";
+import { logOf } from "../print.ts";
 import { printed } from "../printed-form.ts";
+
+const log = logOf("UserData");
 
 /** What a room does for its users, and keeps of them. */
 export interface UserDataKeeper {
@@ -31,7 +33,7 @@ export class UserData {
         try {
           await withTimeLimit(Promise.resolve(keeper.endWork?.()), patience, `${name} endWork`);
         } catch (error) {
-          print(() => `UserData: ${name}: ${printed(error)}`);
+          log(() => `${name}: ${printed(error)}`);
         }
       }),
     );
@@ -43,9 +45,9 @@ export class UserData {
     for (const [name, keeper] of this.keepers) {
       try {
         if ((await keeper.cleanUserData?.(userId)) !== false) continue;
-        print(() => `UserData: ${name}没有删完`);
+        log(() => `${name}没有删完`);
       } catch (error) {
-        print(() => `UserData: ${name}: ${printed(error)}`);
+        log(() => `${name}: ${printed(error)}`);
       }
       isClean = false;
     }

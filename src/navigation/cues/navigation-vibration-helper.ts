@@ -1,6 +1,8 @@
-import { print } from "../../core/print.ts";
+import { logOf } from "../../core/print.ts";
 import { pause } from "../../platform/waiting/pause.ts";
 import type { HapticStyle, VibrateService } from "../../speech/sounds/vibrate-service.ts";
+
+const log = logOf("NavigationVibrationHelper");
 
 /** Named vibration patterns of navigation. */
 export class NavigationVibrationHelper {
@@ -9,7 +11,7 @@ export class NavigationVibrationHelper {
   enabled = true;
 
   constructor(private readonly vibration: VibrateService) {
-    print("NavigationVibrationHelper: 创建实例");
+    log("创建实例");
   }
 
   strongVibrateThreeSeconds = () => this.hum("强震3秒", 3000);
@@ -25,7 +27,7 @@ export class NavigationVibrationHelper {
   releaseNavigationVibration() {
     if (this.isReleased) return;
     this.isReleased = true;
-    print("NavigationVibrationHelper: 释放实例");
+    log("释放实例");
   }
 
   private async hum(name: string, milliseconds: number) {
@@ -41,7 +43,7 @@ export class NavigationVibrationHelper {
 
   private begins(name: string) {
     if (this.isReleased || !this.enabled) return false;
-    print(`NavigationVibrationHelper: ${name}`);
+    log(name);
     return true;
   }
 }

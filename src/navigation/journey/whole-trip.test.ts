@@ -128,7 +128,9 @@ test.each(["in front", "in the background"])("a trip by bus and metro, with the 
     if (where !== "in front") phone.toBackground();
     await walker.pass(4);
     walker.path = new WayLine(segment.polyline!);
-    [walker.metres, walker.speed, walker.isOver] = [0, speed, false];
+    walker.metres = 0;
+    walker.speed = speed;
+    walker.isOver = false;
     walker.hasSatellites = segment.transit!.type !== "subway";
     await walker.pass(Math.ceil(walker.path.length / speed) + 10);
     walker.hasSatellites = true;

@@ -93,7 +93,8 @@ test("once it rests, every route leads from the start to the end above it, as it
     () => ({ type: "routeSelected", index: 1 }),
     () => ({ type: "retried" }),
   ];
-  let [shown, checked] = [0, { walking: 0, transit: 0 }];
+  let shown = 0;
+  let checked = { walking: 0, transit: 0 };
   for (let round = 0; round < 150; round++) {
     for (let i = 0; i < 1 + random() * 5; i++) {
       if (random() < 0.1) phone.here = { ...here, lat: 31 + random() / 100 };

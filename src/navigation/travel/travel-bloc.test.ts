@@ -347,7 +347,10 @@ test("on no ride an address is said or read that lies farther than 120 m away, a
   for (const [name, service] of Object.entries(services)) {
     const reGeocodeWithCoordinate = (point: never) => service(metresOf(point));
     const { bloc, app, said, heard, fix, wait } = start({ reGeocodeWithCoordinate });
-    let [metres, speed, secondsWithout, read] = [0, 0, 0, 0];
+    let metres = 0;
+    let speed = 0;
+    let secondsWithout = 0;
+    let read = 0;
     for (let second = 0; second < 200; second++) {
       if (random() < 0.05) speed = [0, 1.4, 6, 15][Math.floor(random() * 4)]!;
       if (random() < 0.05) app.set(!app.isShown);

@@ -5,12 +5,14 @@ import {
   type AppException,
 } from "../../core/app-exception.ts";
 import type { Shown } from "../../core/shown.ts";
-import { print } from "../../core/print.ts";
+import { logOf, print } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { RecordedSpeech } from "./recorded-speech.ts";
 import type { RecordingManager } from "./recording-manager.ts";
 import type { RecordingVadEvent } from "./recording/recording-vad-event.ts";
 import { pressConfig, type VoiceInputConfig, type VoiceInputListener, type VoiceInputState } from "./voice-input.ts";
+
+const log = logOf("VAD");
 
 /** One request to listen, from its start to its last word. */
 class VoiceInput {
@@ -164,7 +166,7 @@ export class VoiceInputController {
     const isOver = this.stopping !== undefined;
     switch (event.type) {
       case "speechStart":
-        print("VAD: 检测到开始说话");
+        log("检测到开始说话");
         input.silentUntil = Infinity;
         clearTimeout(input.timer);
         if (!isOver) this.setVoiceInputState("check");
@@ -189,10 +191,10 @@ export class VoiceInputController {
 
   private utteranceEnded(input: VoiceInput, { path, duration }: SpeechEnd, isOver: boolean) {
     const { filter = 0 } = input.config;
-    print(() => `VAD: 检测到停止说话, path=${printed(path)}, duration=${duration}`);
+    log(() => `检测到停止说话, path=${printed(path)}, duration=${duration}`);
     if (!isOver) this.setVoiceInputState("listening");
     const isTooShort = duration < filter;
-    if (isTooShort) print(() => `VAD: 语音时长 ${duration}ms < ${filter}ms，忽略`);
+    if (isTooShort) log(() => `语音时长 ${duration}ms < ${filter}ms，忽略`);
     if (path !== undefined) this.takeUtterance(input, path, !isTooShort);
     // After a sound that was no word the wait for the first one begins anew.
     if (!isOver) this.waitForSpeech(input, !isTooShort);
@@ -241,7 +243,7 @@ export class VoiceInputController {
   }
 
   private endOfSpeech(input: VoiceInput) {
-    print(() => `VAD: 无语音超时 (silentUntil=${input.silentUntil}ms)`);
+    log(() => `无语音超时 (silentUntil=${input.silentUntil}ms)`);
     input.silentUntil = Infinity;
     void this.end(false);
   }

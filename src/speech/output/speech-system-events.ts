@@ -1,6 +1,8 @@
 import type { AppEventBusService } from "../../core/events/app-event-bus-service.ts";
-import { print } from "../../core/print.ts";
+import { logOf } from "../../core/print.ts";
 import type { SpeechPlayer } from "./speech-player.ts";
+
+const log = logOf("TTSManager");
 
 /** A headset reports several devices one after the other. */
 const devicesSettleTime = 500;
@@ -10,7 +12,7 @@ export function followSystemEvents(bus: AppEventBusService, player: SpeechPlayer
   let devicesTimer: ReturnType<typeof setTimeout> | undefined;
 
   const interruptionEnded = () => {
-    print("TTSManager: 音频中断结束，重新配置音频会话");
+    log("音频中断结束，重新配置音频会话");
     configureAudioSession();
     player.interruptionEnded();
   };
@@ -20,7 +22,7 @@ export function followSystemEvents(bus: AppEventBusService, player: SpeechPlayer
     if (name === "audio_interruption_began") {
       // The end of an interruption travels under the same name.
       if (data["begin"] === false) return interruptionEnded();
-      print("TTSManager: 音频中断开始");
+      log("音频中断开始");
       player.interruptionBegan();
     }
     if (name === "audio_devices_changed") {
@@ -28,7 +30,7 @@ export function followSystemEvents(bus: AppEventBusService, player: SpeechPlayer
       if (!added?.length && !removed?.length) return;
       clearTimeout(devicesTimer);
       devicesTimer = setTimeout(() => {
-        print("TTSManager: 音频设备变化（防抖后），重新配置音频会话");
+        log("音频设备变化（防抖后），重新配置音频会话");
         configureAudioSession();
       }, devicesSettleTime);
     }

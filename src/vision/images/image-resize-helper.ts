@@ -1,8 +1,10 @@
-import { print } from "../../core/print.ts";
+import { logOf } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
 import type { Files } from "../../platform/stores/files.ts";
 import type { ImageWork } from "./image-work.ts";
 import type { JpegSize } from "./jpeg-size.ts";
+
+const log = logOf("ImageResizeHelper");
 
 /** What a copy is made for. The quality goes from 1 to 100. */
 export type ImagePreset = { readonly size: JpegSize; readonly quality: number };
@@ -19,7 +21,7 @@ export class ImageResizeHelper {
     try {
       return await this.work.toJpeg(image, size, quality);
     } catch (error) {
-      print(() => `ImageResizeHelper: 缩放失败: ${printed(error)}`);
+      log(() => `缩放失败: ${printed(error)}`);
       return undefined;
     }
   }
@@ -29,14 +31,14 @@ export class ImageResizeHelper {
     try {
       const jpeg = await this.work.toJpeg(await this.files.blob(source), size, quality);
       if (!jpeg) {
-        print("ImageResizeHelper: 缩放返回 null");
+        log("缩放返回 null");
         return undefined;
       }
       await this.files.write(target, jpeg);
-      print(() => `ImageResizeHelper: 缩放成功 → ${target}`);
+      log(() => `缩放成功 → ${target}`);
       return jpeg;
     } catch (error) {
-      print(() => `ImageResizeHelper: 缩放失败: ${printed(error)}`);
+      log(() => `缩放失败: ${printed(error)}`);
       return undefined;
     }
   }

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { helpArticleRoute } from "../../account/help/help-article-route.ts";
 import type { AccessibilityServiceHelper } from "../../core/screen-reader/accessibility-service-helper.ts";
-import { print } from "../../core/print.ts";
+import { logOf } from "../../core/print.ts";
 import { translateKey } from "../../core/language/translations.ts";
 import { appRouteTarget } from "../../core/routes/app-route-target.ts";
 import { useBloc, useBlocState } from "../../ui/behaviours/use-bloc.ts";
@@ -19,6 +19,8 @@ import { RecognitionModeSelector } from "./toolbar/recognition-mode-selector.tsx
 import { RecognitionToolbar } from "./toolbar/recognition-toolbar.tsx";
 import { usePinchZoom } from "./zoom/use-pinch-zoom.ts";
 import { ZoomBar } from "./zoom/zoom-bar.tsx";
+
+const log = logOf("RecognitionScreen");
 
 type RecognitionScreenProps = TabPageProps & {
   services: RecognitionServices & { readonly screenReaders: AccessibilityServiceHelper };
@@ -57,7 +59,7 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
   const pinch = usePinchZoom(camera, usesCamera);
   const openHelp = async () => {
     if (state.lockSources.size > 0) {
-      print("RecognitionScreen: 当前处于锁定状态，无法打开帮助页面");
+      log("当前处于锁定状态，无法打开帮助页面");
       return askToWait(announcer, state.lockSources);
     }
     await pages.open(helpArticleRoute, {
@@ -76,8 +78,8 @@ export function RecognitionScreen({ tab, services, subPages }: RecognitionScreen
           selected={entryOf(type)}
           onChange={(target) => {
             if (target !== entryOf(type)) bloc.add({ type: "SwitchRecognitionType", target, fromRoute: false });
-            else if (target === type) print("RecognitionScreen: 点击了当前页面本体，忽略");
-            else print(() => `RecognitionScreen: 点击了当前共享入口(${type}->${target})，忽略`);
+            else if (target === type) log("点击了当前页面本体，忽略");
+            else log(() => `点击了当前共享入口(${type}->${target})，忽略`);
           }}
           screenReaders={services.screenReaders}
           isHuaweiOrHonorDevice={camera.isHuaweiOrHonorDevice}

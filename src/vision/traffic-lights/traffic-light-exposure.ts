@@ -1,5 +1,7 @@
-import { print } from "../../core/print.ts";
+import { logOf } from "../../core/print.ts";
 import { printed } from "../../core/printed-form.ts";
+
+const log = logOf("TrafficLightDetBloc");
 
 /** `auto` lets the light before the camera decide. */
 export type TrafficLightExposureMode = "auto" | "day" | "night";
@@ -26,10 +28,10 @@ export class TrafficLightExposure {
         this.holdsProfile = true;
         await this.camera.acquireExposureLock();
       }
-      print("TrafficLightDetBloc: 切换到夜晚模式（低曝光）");
+      log("切换到夜晚模式（低曝光）");
     } else {
       await this.release();
-      print("TrafficLightDetBloc: 切换到白天模式（正常曝光）");
+      log("切换到白天模式（正常曝光）");
     }
   }
 
@@ -50,7 +52,7 @@ export class TrafficLightExposure {
     try {
       return (await this.camera.getExposureInfo()) ? this.camera.lightLevel : "unknown";
     } catch (error) {
-      print(() => `TrafficLightDetBloc: 获取光线等级失败: ${printed(error)}`);
+      log(() => `获取光线等级失败: ${printed(error)}`);
       return "unknown";
     }
   }

@@ -1,9 +1,11 @@
-import { print } from "../../../core/print.ts";
+import { logOf } from "../../../core/print.ts";
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
 import type { NavigationTtsHelper } from "../../cues/navigation-tts-helper.ts";
 import { placeDirection } from "../../../positioning/spoken-measures.ts";
 import { SteadyPlace } from "./steady-place.ts";
+
+const log = logOf("ArrivalDirectionGuide");
 
 type Undo = () => void;
 type Location = {
@@ -74,7 +76,7 @@ export class ArrivalDirectionGuide {
 
   startArrivalGuide(target: LatLng, name: string, preferRouteAttached = false) {
     if (this.search) {
-      print(`ArrivalDirectionGuide: 已运行，重启 target=${name}`);
+      log(`已运行，重启 target=${name}`);
       this.stopArrivalGuide();
     }
     const search: Search = { target, name, place: new SteadyPlace(), accuracy: 0, undo: [] };
@@ -100,7 +102,7 @@ export class ArrivalDirectionGuide {
     ];
     const last = senses.lastKnownLocation();
     if (last) locate(last);
-    print(`ArrivalDirectionGuide: 启动，target=${name}, preferRouteAttached=${preferRouteAttached}`);
+    log(`启动，target=${name}, preferRouteAttached=${preferRouteAttached}`);
   }
 
   /** In a pocket the compass rests, and the walker turns. */
@@ -117,7 +119,7 @@ export class ArrivalDirectionGuide {
     void this.senses.stopCompassUpdates();
     // What was true beside that place isn't true on the way on.
     if (this.isSpeaking) void this.voice?.stopNavigationSpeech();
-    print("ArrivalDirectionGuide: 停止");
+    log("停止");
   }
 
   /** For good: gives its voice back, too. */
@@ -170,7 +172,7 @@ export class ArrivalDirectionGuide {
     const news = search === this.search && this.findNews(search);
     if (!news) return "";
     search.said = news.said;
-    print(`ArrivalDirectionGuide: 播报 - ${news.sentence}`);
+    log(`播报 - ${news.sentence}`);
     return news.sentence;
   }
 

@@ -146,7 +146,8 @@ test("two taps are one step, and what was meant for a segment that is over does 
 
 test("a line that was chosen early is the one that is ridden, and the walk after it begins where it ends", async () => {
   const walk = walkTo();
-  const [first, transit] = [ride("12路"), ride("12路").transit!];
+  const first = ride("12路");
+  const transit = ride("12路").transit!;
   const lineTo = (name: string, x: number) => ({
     name,
     id: name,
@@ -206,7 +207,9 @@ test.each([
   await walk.pass(1000, () => (walk.isOver = before > 0 && walk.metres >= end));
   const leave = async (speed: number, seconds: number) => {
     walk.path = new WayLine([at(-300, -240), at(300, -240)]);
-    [walk.metres, walk.speed, walk.isOver] = [0, speed, false];
+    walk.metres = 0;
+    walk.speed = speed;
+    walk.isOver = false;
     await walk.pass(seconds);
     return segmentsOf(walk);
   };
@@ -224,7 +227,8 @@ test("who taps too early on the bus still rides, and who has got off doesn't", a
   await walk.pass(1);
   const present = () => walk.told.findLast(({ command }) => command.segment)!.command.segment!.index;
   walk.path = new WayLine([at(-300, 0), at(0, 0), at(900, 0)]);
-  [walk.metres, walk.speed] = [0, 10];
+  walk.metres = 0;
+  walk.speed = 10;
   await walk.pass(3);
   walk.engine.completeTransitSegment(1);
   await walk.pass(10);
@@ -241,7 +245,8 @@ test.each([
   { where: "at the old stop", seconds: 1000 },
 ])("a line that stops elsewhere, chosen $where, is walked to from here", async ({ seconds }) => {
   const walk = walkTo();
-  const [first, transit] = [ride("12路"), ride("12路").transit!];
+  const first = ride("12路");
+  const transit = ride("12路").transit!;
   const lineFrom = (name: string, y: number) => ({
     name,
     id: name,
@@ -257,7 +262,8 @@ test.each([
   const alternatives = [lineFrom("12路", -240), lineFrom("19路", -100)] as const satisfies readonly object[];
   await walk.begin(tripOf({ ...first, transit: { ...transit, alternatives: alternatives as never } }));
   await walk.pass(seconds);
-  [walk.isOver, walk.speed] = [false, 0];
+  walk.isOver = false;
+  walk.speed = 0;
   await walk.pass(15);
   const here = walk.real;
   walk.engine.selectTransitAlternative(1, 1);

@@ -155,9 +155,13 @@ export class PoiBroadcastService {
       const { anchor } = round;
       if (!anchor) round.anchor = at;
       else if (distanceTo(anchor, at) >= leastMove && location.speed >= leastSpeed) {
-        [round.bearing, round.anchor] = [bearingTo(anchor, at), at];
+        round.bearing = bearingTo(anchor, at);
+        round.anchor = at;
       }
-    } else [round.anchor, round.bearing] = [undefined, undefined];
+    } else {
+      round.anchor = undefined;
+      round.bearing = undefined;
+    }
     // A fix that doesn't know the direction says 0.
     round.course = location.speed >= leastSpeed && location.bearing ? location.bearing : undefined;
     round.passer = { at, bearing: round.bearing };
@@ -168,7 +172,8 @@ export class PoiBroadcastService {
   }
 
   private async search(round: Round, { at }: Passer) {
-    [round.isSearching, round.searchedAt] = [true, at];
+    round.isSearching = true;
+    round.searchedAt = at;
     const { settings } = this;
     const types = poiTypesQuery(settings);
     if (types === undefined) {

@@ -114,7 +114,9 @@ export class Network {
   /** How a crossing or a street goes on from a place, as straight as it can, until it ends. */
   lineFrom(place: Point, heading: number, kind: "crossing" | "street" = "crossing"): Point[] {
     const points: Point[] = [];
-    for (let [at, ahead] = [place, heading]; points.length < 50;) {
+    let at = place;
+    let ahead = heading;
+    while (points.length < 50) {
       const off = (way: number): number => Math.abs(turn(ahead, this.headings[way]!));
       const next = (this.leaving.get(at.join()) ?? [])
         .filter((way) => this.lines[way >> 1]!.kind === kind && off(way) < 50)
@@ -122,7 +124,8 @@ export class Network {
       if (next === undefined) break;
       const line = this.lines[next >> 1]!.points;
       points.push(...(next % 2 === 0 ? line : line.toReversed()).slice(1));
-      [at, ahead] = [points.at(-1)!, this.headings[next ^ 1]! + 180];
+      at = points.at(-1)!;
+      ahead = this.headings[next ^ 1]! + 180;
     }
     return points;
   }

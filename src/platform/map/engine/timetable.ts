@@ -27,12 +27,14 @@ export function timetable(course: Pick<TransitCourse, "isUnderground" | "stops" 
     ...course.stops.map((stop) => ({ metres: stop.metres, stop })),
     ...course.lights.filter((metres, i) => metres > first && i % 2 === 0).map((metres) => ({ metres })),
   ];
-  let [time, metres] = [0, first];
+  let time = 0;
+  let metres = first;
   return ahead
     .sort((a, b) => a.metres - b.metres)
     .map((halt) => {
       const arrives = time + (halt.metres - metres) / pace;
-      [time, metres] = [arrives + (halt.stop ? atStop : atLight), halt.metres];
+      time = arrives + (halt.stop ? atStop : atLight);
+      metres = halt.metres;
       return { ...halt, arrives, leaves: time };
     });
 }

@@ -73,7 +73,8 @@ export function faultsIn(reports: readonly Report[]) {
   let walkedFrom = 0;
   reports.forEach(({ name, values, real }, i) => {
     if (name === "onCalculateRouteSuccess") {
-      [route, last] = [values, undefined];
+      route = values;
+      last = undefined;
       const links = values.steps.flatMap((step) => step.links);
       const gaps = links.slice(1).map((link, l) => lengthOf([links[l]!.coordinates.at(-1)!, link.coordinates[0]!]));
       check(Math.max(0, ...gaps) < 0.01, "links don't join");
@@ -97,7 +98,8 @@ export function faultsIn(reports: readonly Report[]) {
       // Who walks beside a way leaps at its corners.
       const walked = haversine(reports[walkedFrom]!.real, real);
       if (last) check(values.routeRemainDistance <= last.routeRemainDistance + walked * 2 + 25, "a leap back");
-      [last, walkedFrom] = [values, i];
+      last = values;
+      walkedFrom = i;
     }
   });
   const arrivals = reportsNamed(reports, "onArrivedDestination").length;

@@ -13,7 +13,10 @@ export function prepare(canvas: HTMLCanvasElement, width: number, height: number
   pen.rotate((-turn * Math.PI) / 180);
   pen.scale(ratio / scale, ratio / scale);
   pen.translate(-centre[0], centre[1]);
-  [pen.lineCap, pen.lineJoin, pen.textAlign, pen.textBaseline] = ["round", "round", "center", "middle"];
+  pen.lineCap = "round";
+  pen.lineJoin = "round";
+  pen.textAlign = "center";
+  pen.textBaseline = "middle";
   return pen;
 }
 
@@ -57,7 +60,9 @@ export function paintGround(
     pen.setLineDash([]);
   }
   if (style.transit !== "transparent") {
-    [pen.strokeStyle, pen.lineWidth, pen.globalAlpha] = [style.transit, 3 * scale, 0.5];
+    pen.strokeStyle = style.transit;
+    pen.lineWidth = 3 * scale;
+    pen.globalAlpha = 0.5;
     for (const path of scene.transit) pen.stroke(path);
     pen.globalAlpha = 1;
   }
@@ -81,7 +86,9 @@ function paintNames(pen: CanvasRenderingContext2D, scene: MapScene, style: MapSt
     pen.rotate(angle);
     pen.scale(scale, scale);
     pen.font = `${size}px "Noto Sans CJK SC", "PingFang SC", sans-serif`;
-    [pen.strokeStyle, pen.fillStyle, pen.lineWidth] = [style.halo, colour, 3];
+    pen.strokeStyle = style.halo;
+    pen.fillStyle = colour;
+    pen.lineWidth = 3;
     pen.strokeText(text, 0, 0);
     pen.fillText(text, 0, 0);
     pen.restore();

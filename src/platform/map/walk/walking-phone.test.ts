@@ -62,13 +62,16 @@ test("tells a position a second at once, none without satellites, and drifts slo
 test("a pocket feels two steps a second while the phone is carried, and none at rest", () => {
   const phone = new WalkingPhone(start);
   const peaks = () => {
-    let [rising, count, last] = [false, 0, 0];
+    let rising = false;
+    let count = 0;
+    let last = 0;
     for (let i = 0; i < 500; i++) {
       vi.advanceTimersByTime(20);
       const { x, y, z } = phone.acceleration;
       const now = Math.hypot(x, y, z);
       if (rising && now < last && last > 11) count++;
-      [rising, last] = [now > last, now];
+      rising = now > last;
+      last = now;
     }
     return count;
   };

@@ -1,6 +1,8 @@
-import { print } from "../../../core/print.ts";
+import { logOf, print } from "../../../core/print.ts";
 import { printed } from "../../../core/printed-form.ts";
 import type { Channels } from "../../../platform/channels.ts";
+
+const log = logOf("DeviceSpeechVoiceManager");
 
 export type EngineInfo = {
   /** The engine's package name. */
@@ -48,12 +50,12 @@ export class InstalledEngines {
   constructor(private readonly channel: TtsEngineChannel) {}
 
   async getAvailableEngines(): Promise<EngineInfo[]> {
-    print("DeviceSpeechVoiceManager: 获取可用引擎列表...");
+    log("获取可用引擎列表...");
     const engines = (await this.channel.getEnginesWithLabels()).map((map) => {
-      print(() => `DeviceSpeechVoiceManager: 解析引擎 - name=${printed(map["name"])}, label=${printed(map["label"])}`);
+      log(() => `解析引擎 - name=${printed(map["name"])}, label=${printed(map["label"])}`);
       return engineFromMap(map);
     });
-    print(() => `DeviceSpeechVoiceManager: 共获取到 ${engines.length} 个引擎`);
+    log(() => `共获取到 ${engines.length} 个引擎`);
     return engines;
   }
 

@@ -58,7 +58,8 @@ const star = glowing((pen, _, at, size) =>
     at,
     size,
     Array.from({ length: 10 }, (_point, corner) => {
-      const [turn, reach] = [(corner * Math.PI) / 5, corner % 2 === 0 ? 0.5 : 0.2];
+      const turn = (corner * Math.PI) / 5;
+      const reach = corner % 2 === 0 ? 0.5 : 0.2;
       return [0.5 + Math.sin(turn) * reach, 0.5 - Math.cos(turn) * reach];
     }),
   ),

@@ -1,8 +1,12 @@
 import { bearing, distancesAlong, lineDifference, nearestOnLine, type Point, pointAt } from "../geometry.ts";
 import type { Network, Part } from "../network.ts";
 
-/** Metres: what a shorter way must save, how far one looks for it, and how near the street's kerb lies to the footway. */
-const [least, most, fromKerb] = [50, 400, 10];
+/** Metres that a shorter way must save. */
+const least = 50;
+/** Metres for which one looks for it. */
+const most = 400;
+/** Metres from the footway to the street's kerb, at most. */
+const fromKerb = 10;
 /** Metres from one place where one could step over to the next. */
 const pace = 4;
 /** Metres: lines on the ground that come so near to each other meet, whether or not the map joins them there. */
