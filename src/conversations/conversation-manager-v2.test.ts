@@ -177,6 +177,15 @@ test("a deleted account leaves no database, none of SQLite's files and no pictur
   expect(manager.currentConversation).toBe("bo");
 });
 
+test("a conversation that can't be read any more goes with its account all the same", async () => {
+  const { manager, rows, databases } = await startApp("an");
+  await manager.saveAgentReply(userTextMessage("你好"));
+  await rows("DROP TABLE t_message_parts");
+  // Nobody knows whether its pictures have gone.
+  await expect(manager.cleanUserData("an")).rejects.toThrow("no such table");
+  expect(await databases.exists(path("an"))).toBe(false);
+});
+
 test("a user's id that would lead out of the user's folder is refused", async () => {
   const { manager, databases } = await startApp("../bo");
   await expect(manager.saveAgentReply(userTextMessage("你好"))).rejects.toThrow(TypeError);
