@@ -71,6 +71,7 @@ test.each<[text: string, first: string | RegExp, type: string]>([
   ["最近的药店", /药房/, "090601"],
   ["望澜站", "望澜站(地铁站)", "150500"],
   ["望澜站A口", "望澜站A口", "150501"],
+  ["晚枫街８８号", "听雨便利店", "060200"],
   ["去望澜第一医院急诊", "望澜第一医院急诊楼", "120200"],
 ])("finds %s", (text, first, type) => {
   const found = engine.search(text, at(0, 0));

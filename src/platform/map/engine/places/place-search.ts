@@ -11,9 +11,10 @@ import { isOfTypes, kindNamed } from "./place-kinds.ts";
 type Entry = { record: PlaceRecord; at: Point; owner?: PlaceRecord };
 type Ranked = { entry: Entry; away: number };
 
-/** Chinese has no spaces: single characters and pairs are the words. */
+/** Chinese has no spaces: single characters and pairs are the words. Keyboards can write digits and letters as wide as these. */
 const wordsOf = (text: string): string[] => {
-  const letters = Array.from(text.toLowerCase().replace(/[\s()（）·]/gu, ""));
+  const narrow = text.normalize("NFKC").toLowerCase();
+  const letters = Array.from(narrow.replace(/[\s()·]/gu, ""));
   return [...letters, ...letters.slice(1).map((letter, i) => letters[i]! + letter)];
 };
 
