@@ -77,14 +77,19 @@ export class BuildingDataService {
     });
   }
 
-  /** A lift with all its floors, or nothing of it. One with the same id is replaced. */
+  /** A lift with all its floors, or nothing of it. One with the same id is replaced, in its place. */
   addBuilding(building: Building, floors: readonly FloorCalibration[]) {
     return this.change("添加建筑", building.name, async (folder) => {
       // The lift comes last: whatever ends this half-way leaves no lift without floors.
       const others = (await this.calibrations.load(folder)).filter(({ buildingId }) => buildingId !== building.id);
       await this.saveCalibrations(folder, [...others, ...floors]);
-      const all = (await this.buildings.load(folder)).filter(({ id }) => id !== building.id);
-      await this.saveBuildings(folder, [...all, { ...building, calibrationCount: floors.length }]);
+      const all = await this.buildings.load(folder);
+      const added = { ...building, calibrationCount: floors.length };
+      const isKnown = all.some(({ id }) => id === building.id);
+      await this.saveBuildings(
+        folder,
+        isKnown ? all.map((old) => (old.id === building.id ? added : old)) : [...all, added],
+      );
     });
   }
 
