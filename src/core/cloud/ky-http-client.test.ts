@@ -98,6 +98,12 @@ test("only the cloud service learns who asks, and the log learns no token", asyn
   expect(phone.log.join("\n")).not.toContain(token!.replace("Bearer ", ""));
 });
 
+test("a call's own kind of content takes the place of the usual one", async () => {
+  await addFault({ path: "v1/feedback", body: {} });
+  await http.post("v1/feedback", {}, { headers: { "content-type": "application/json; v=2" } });
+  expect(phone.log.find((line) => line.startsWith("Headers: "))).toContain("content-type: application/json; v=2");
+});
+
 test.each([
   [{ status: 401 }, true],
   [{ status: 400, body: { code: 1009007 } }, true],
