@@ -5,7 +5,7 @@ import * as z from "zod/mini";
 /** In the map SDK's coordinates. */
 export type LatLng = { readonly latitude: number; readonly longitude: number };
 
-export const describeLatLng = ({ latitude, longitude }: LatLng) =>
+export const printLatLng = ({ latitude, longitude }: LatLng) =>
   `LatLng(${printedReal(latitude)}, ${printedReal(longitude)})`;
 
 /** Exactly these two keys, in this order. */

@@ -117,6 +117,6 @@ export const poiToJson = ({ id, name, type, address, location, ...more }: PoiRes
   subPois: more.subPois?.map(subPoiToJson) ?? null,
 });
 
-export const describePoi = ({ name, address }: PoiResult) => `PoiResult(name: ${name}, address: ${address})`;
-export const describeSubPoi = ({ id, name, sname, lat, lng }: SubPoi) =>
+export const printPoi = ({ name, address }: PoiResult) => `PoiResult(name: ${name}, address: ${address})`;
+export const printSubPoi = ({ id, name, sname, lat, lng }: SubPoi) =>
   `SubPoi(id: ${id}, name: ${name}, sname: ${printed(sname)}, lat: ${printedReal(lat)}, lng: ${printedReal(lng)})`;

@@ -53,5 +53,5 @@ export function readRouteInfo(map: SdkMap, ends: RouteEnds, routeIndex = 0): Rou
   };
 }
 
-export const describeRouteInfo = ({ destination, distance, duration }: RouteInfo) =>
+export const printRouteInfo = ({ destination, distance, duration }: RouteInfo) =>
   `RouteInfo(destination: ${destination}, distance: ${formatRouteDistance(distance)}, duration: ${formatDurationText(duration)})`;

@@ -54,5 +54,5 @@ export function readRouteStep(map: SdkMap): RouteStep {
   return step.parse(map);
 }
 
-export const describeRouteStep = ({ instruction, distance }: RouteStep) =>
+export const printRouteStep = ({ instruction, distance }: RouteStep) =>
   `RouteStep(instruction: ${instruction}, distance: ${distance}m)`;
