@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { NavigationActionExecutor, parseNavigationAction } from "./navigation-action.ts";
+import { NavigationActionExecutor, parseNavigationAction, printNavigationAction } from "./navigation-action.ts";
 import type { IntentExecutor } from "../intent/intent-executor.ts";
 import { intentSucceeded, type VoiceIntent } from "../intent/voice-intent.ts";
 
@@ -35,4 +35,11 @@ test.each([
   ["open_door", {}, undefined],
 ])("%s %o", async (name, args, intent) => {
   expect(await intentOf(name, args)).toEqual(intent);
+});
+
+test("an action's printed form names what was said, and a walk where nothing else was", () => {
+  const action = parseNavigationAction({ name: "search_nearby", arguments: { query: "药店" } })!;
+  expect(printNavigationAction(action)).toBe(
+    "NavigationAction(type: NavigationActionType.searchPlace, destination: null, origin: null, query: 药店, routeType: walking)",
+  );
 });

@@ -1,6 +1,7 @@
+import { printed } from "../../core/printed-form.ts";
 import type { IntentExecutor } from "../intent/intent-executor.ts";
 import type { IntentFunctionCall } from "../intent/navigation-intent.ts";
-import type { IntentExecutionResult, VoiceIntent } from "../intent/voice-intent.ts";
+import { journeyTypeOf, type IntentExecutionResult, type VoiceIntent } from "../intent/voice-intent.ts";
 
 const intentTypes = { planRoute: "navigate", searchPlace: "search", speakCurrentLocation: "myLocation" } as const;
 
@@ -9,6 +10,14 @@ export type NavigationAction = {
   readonly type: keyof typeof intentTypes;
   readonly params: VoiceIntent["params"];
 };
+
+export function printNavigationAction({ type, params }: NavigationAction) {
+  const { destination, origin, keyword } = params;
+  return (
+    `NavigationAction(type: NavigationActionType.${type}, destination: ${printed(destination)}, ` +
+    `origin: ${printed(origin)}, query: ${printed(keyword)}, routeType: ${journeyTypeOf(params)})`
+  );
+}
 
 /** Speech recognition ends sentences that are only names. */
 const placeName = (text: string) => text.replace(/[。，！？.!?\s]+$/, "").trim();
