@@ -113,12 +113,12 @@ export class DeviceSpeechSynthesizerManager implements SpeechQueueOwner {
       await Promise.allSettled([silenced, lastCall]);
       if (this.loan === loan) this.loan = undefined;
       // Verified: it may stand on one that was only tried, and is mute.
-      await this.setUp({});
+      await this.setUp();
       log("TTS实例重新初始化完成");
     }).catch((error: unknown) => log(() => `重新初始化失败 - ${printed(error)}`));
   }
 
-  private setUp(options: SetUpOptions) {
+  private setUp(options: SetUpOptions = {}) {
     this.isInitialized = false;
     delete this.engine.currentEngine;
     const settingUp = this.applyStoredVoice(options).finally(() => delete this.initializing);

@@ -6,9 +6,11 @@ export class GoTo<State> {
   ) {}
 }
 
+/** Leads nowhere. */
+export const stay = "stay";
+
 /** What a handler answers; nothing counts as staying. */
 export type Transition<State> = GoTo<State> | typeof stay | void;
-export const stay = "stay";
 
 type Kind<T> = abstract new (...parameters: never[]) => T;
 type Callback<State> = (other: State, data: unknown) => void;
