@@ -48,7 +48,7 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
   private stopLooking = () => {};
   private voice: DeviceSpeechSynthesizer | undefined;
   /** What went wrong while the user was elsewhere. */
-  private unheardTrouble: string | undefined;
+  private readonly unheardTroubles = new Set<string>();
   /** What was told of the latest card. */
   private reply: AgentMessage | undefined;
 
@@ -131,10 +131,10 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
   /** For who was called away while their card was read. */
   private tellUnheard() {
     const { userAgent } = this.services;
-    const { reply, unheardTrouble: trouble } = this;
-    this.unheardTrouble = undefined;
+    const { reply, unheardTroubles } = this;
     if (reply?.delivery?.waitsForReturn && !reply.withdrawn) userAgent.readOn(reply, "刚才的卡证");
-    if (trouble) userAgent.speakText(trouble);
+    for (const trouble of unheardTroubles) userAgent.speakText(trouble);
+    unheardTroubles.clear();
   }
 
   private hide() {
@@ -276,7 +276,7 @@ export class CardScannerBloc extends Bloc<CardScannerEvent, CardScannerState> {
 
   private tellTrouble(text: string) {
     if (this.state.isVisible) this.services.userAgent.speakText(text);
-    else this.unheardTrouble = text;
+    else this.unheardTroubles.add(text);
   }
 
   /** Says it once, and waits until the user has gone on. */

@@ -199,6 +199,7 @@ async function openPage() {
         },
         endReply: async (message) => {
           const hasText = joinResultTexts(message) !== "";
+          message.withdrawn = !hasText;
           if (!hasText) conversation.pop();
           return hasText;
         },
@@ -314,6 +315,20 @@ test("once there is a photo, all goes on in silence while the user is elsewhere,
   shown.set(true);
   await seconds(1);
   expect(news()).toEqual([`刚才的卡证${told.join("")}`]);
+});
+
+test("who was elsewhere while a card's album and its service failed hears of both", async () => {
+  const { desk, shown, tap, news } = await openPage();
+  desk.albumTakes = false;
+  desk.outcome = "serviceError";
+  tap();
+  await seconds(5.5);
+  shown.set(false);
+  await seconds(20);
+  news();
+  shown.set(true);
+  await seconds(5);
+  expect(news()).toEqual(["照片没能保存到相册", "卡证识别失败，请稍后再试"]);
 });
 
 test("without a network the user hears of it before they look for the card", async () => {
