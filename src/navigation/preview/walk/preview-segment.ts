@@ -23,8 +23,8 @@ export type PreviewSegment = {
 export function printPreviewSegment(segment: PreviewSegment) {
   const { directionWord, roadName = "", facility, distance, endTurn, transitionText = "" } = segment;
   return (
-    `GuideStep(orient=${directionWord}, road="${roadName}", facility=${facility ?? "-"}, len=${distance}m ` +
-    `turn=${endTurn ?? "-"}, action="${transitionText}", side=${segment.destinationSide}, ` +
-    `subLinks=${segment.links.length}, instruction=${segment.instruction})`
+    `GuideStep(orient=${directionWord} road="${roadName}" facility=${facility ?? "-"} len=${distance}m ` +
+    `turn=${endTurn ?? "-"} action="${transitionText}" side=${segment.destinationSide} ` +
+    `subLinks=${segment.links.length} instruction="${segment.instruction}")`
   );
 }
