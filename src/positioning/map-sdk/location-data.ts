@@ -102,8 +102,13 @@ export function effectivePoint({ lat, lng, mode, routeAttached }: LocationData):
   return { latitude: place.lat, longitude: place.lng };
 }
 
-/** The place on the way when that is preferred, if there is one; else the fix's own. */
-export function pointPreferringRoute(location: LocationData, prefersRoute: boolean): LatLng | undefined {
+type Place = Pick<LocationData, "lat" | "lng">;
+
+/** The place on the way when that is preferred, and nothing without one; else the fix's own. */
+export function pointPreferringRoute(
+  location: Place & { readonly routeAttached?: Place | undefined },
+  prefersRoute: boolean,
+): LatLng | undefined {
   const place = prefersRoute ? location.routeAttached : location;
   return place && { latitude: place.lat, longitude: place.lng };
 }

@@ -1,6 +1,8 @@
 import { logOf } from "../../../core/print.ts";
 import { bearingTo, distanceTo, normalizeAngle } from "../../../positioning/distance-and-bearing.ts";
+import { pointOf } from "../../../positioning/known-address.ts";
 import type { LatLng } from "../../../positioning/map-sdk/lat-lng.ts";
+import { pointPreferringRoute } from "../../../positioning/map-sdk/location-data.ts";
 import type { NavigationTtsHelper } from "../../cues/navigation-tts-helper.ts";
 import { placeDirection } from "../../../positioning/spoken-measures.ts";
 import { SteadyPlace } from "./steady-place.ts";
@@ -83,14 +85,15 @@ export class ArrivalDirectionGuide {
     this.search = search;
     const { senses } = this;
     void senses.startCompassUpdates();
-    const locate = ({ lat, lng, accuracy, routeAttached }: Location) => {
-      if (preferRouteAttached && !routeAttached) return false;
-      const own = { latitude: lat, longitude: lng };
-      const attached = preferRouteAttached && { latitude: routeAttached!.lat, longitude: routeAttached!.lng };
+    const locate = (location: Location) => {
+      const preferred = pointPreferringRoute(location, preferRouteAttached);
+      if (!preferred) return false;
+      const { accuracy } = location;
+      const own = pointOf(location);
       // Beside the way, its nearest point isn't where the user is.
-      const isThere = attached && distanceTo(own, attached) <= Math.max(noticeableMetres, accuracy);
+      const isThere = distanceTo(own, preferred) <= Math.max(noticeableMetres, accuracy);
       search.accuracy = accuracy;
-      search.place.add(isThere ? attached : own, accuracy);
+      search.place.add(isThere ? preferred : own, accuracy);
       return true;
     };
     search.undo = [
