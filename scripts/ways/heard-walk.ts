@@ -149,6 +149,7 @@ export class HeardWalk {
         createSpeaker,
         later,
         app,
+        guidesInPocket: true,
         turns: new JourneyTurns(provider),
         speech: {
           speakText: (text) => void createSpeaker().speakNavigationText(text),

@@ -40,6 +40,7 @@ export function openJourneys({ get, platform }: FeatureSurroundings): JourneyPag
     turns: new JourneyTurns(provider),
     speech: get(userSpeechKey),
     app: get(AppInFront),
+    guidesInPocket: platform.guidesInPocket,
     data: get(NavigationDataService),
     placesAlongTheWay: get(PlacesAlongTheWay),
     routes: get(AppRouteService),

@@ -58,6 +58,7 @@ beforeEach(async () => {
     }),
     speech: { speakText: (text) => user.speakText(text), stopAllSpeech: () => user.stopAll().then(() => {}) },
     app: new AppInFront(phone.platform.system),
+    guidesInPocket: true,
     createVibration: () => new NavigationVibrationHelper(new VibrateService(channels)),
     createArrivalGuide: () => new ArrivalDirectionGuide(senses, createSpeaker),
     later: (milliseconds, act) => {
@@ -227,6 +228,14 @@ test("nobody is asked to turn a phone that is in a pocket", async () => {
   engine.tell("calibrationHint", { dev: 90 });
   await seconds(5);
   expect(spoken()).toHaveLength(2);
+});
+
+test("where positions stop in a pocket, whoever puts the phone there is called back", async () => {
+  services = { ...services, guidesInPocket: false };
+  await setOut();
+  speech.phone.toBackground();
+  await seconds(9);
+  expect(spoken()).toEqual(["离开应用或锁屏后，导航可能会停，请回到应用"]);
 });
 
 test("an arrival is told, whatever comes between, and is the last word of the way", async () => {

@@ -35,6 +35,7 @@ export type JourneyServices = {
   readonly speech: UserSpeech;
   /** The app, whatever page or tab is open. */
   readonly app: Shown;
+  readonly guidesInPocket: boolean;
   readonly createSpeaker: () => NavigationTtsHelper;
   readonly createVibration: () => NavigationVibrationHelper;
   readonly createArrivalGuide: () => ArrivalDirectionGuide;
@@ -52,6 +53,7 @@ const kerb = 5;
 /** In milliseconds: positions may take minutes, as below the ground. */
 const pauseWithoutPlace = 20_000;
 const goesOn = "Kestrova持续为你导航";
+const mayStop = "离开应用或锁屏后，导航可能会停，请回到应用";
 const noStart = "导航启动失败，请退出后再试一次";
 const starting = "正在准备导航，请稍候";
 
@@ -203,13 +205,14 @@ export class JourneyBloc extends Bloc<JourneyEvent, JourneyState> {
 
   private tellOfBackground() {
     if (this.isAtGoal) return;
-    log(() => `App 切到后台，播报“${goesOn}”`);
+    const text = this.services.guidesInPocket ? goesOn : mayStop;
+    log(() => `App 切到后台，播报“${text}”`);
     this.voice.say({
       topic: "background",
       category: "nav_instruction",
       priority: "normal",
       // Whoever has come back knows.
-      textNow: () => (this.services.app.isShown ? "" : goesOn),
+      textNow: () => (this.services.app.isShown ? "" : text),
     });
   }
 

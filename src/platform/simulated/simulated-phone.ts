@@ -141,6 +141,7 @@ export class SimulatedPhone {
     this.maps = mapViews;
     this.devices = {
       ...browser,
+      guidesInPocket: true,
       system: this.system,
       device: this.apps.deviceOf(browser.device),
       links: this.apps.links,
