@@ -57,6 +57,6 @@ export class PocketNews {
     const losses = [];
     if (isSet && reminder.createdAt !== this.toldReminder) losses.push(`不能提醒您到达${reminder.name}`);
     if (areNamed && !this.hasToldPlaces) losses.push("没有沿途播报");
-    return losses.length > 0 ? `离开应用或锁屏后，${losses.join("，也")}` : "";
+    return losses.length > 0 ? `离开应用或锁屏后，${losses.join("，也")}，需要时请回到应用` : "";
   }
 }
