@@ -129,7 +129,7 @@ test("who gets off soon after another stop hears of theirs when the bus has left
     const heard = [];
     for (let x = 0; x <= 2000; x += 10) {
       const count = sentences().length;
-      see(at(x));
+      see(at(x), 5, 10);
       heard.push(
         ...sentences()
           .slice(count)
@@ -218,6 +218,17 @@ test("a rough position tells only what it can know", () => {
   expect(sentences()).toEqual(["transitApproaching 丁", "transitArrived 丁"]);
 });
 
+test("who rides among high houses hears of their stop while the bus halts there, however far off its position seems", () => {
+  const { see, sentences } = board(rideOf([line("12路", [a, b, c, d], straight)]));
+  for (let x = 1400; x < 2000; x += 10) see(at(x, 75), 40, 10);
+  const before = sentences();
+  see(at(2000, 75), 40, 0);
+  expect([before, sentences().slice(2)]).toEqual([
+    ["transitPreview 丁", "transitApproaching 丁"],
+    ["transitArrived 丁"],
+  ]);
+});
+
 test("on the metro nothing is told", () => {
   const { see, state, sentences, planner } = board(rideOf([line("1号线", [a, b, c, d], straight, "subway")]));
   for (let x = 0; x <= 2000; x += 50) see(at(x));
@@ -259,7 +270,7 @@ test("a line that turns and comes back is left on the right side of the road: 30
     for (let metres = 0; metres < length + 15 * speed; metres += speed) {
       const before = told.length;
       const [x, y] = pointAt(path, along, metres);
-      see(projection.toLatLng([x + noise(), y + noise()]), 8);
+      see(projection.toLatLng([x + noise(), y + noise()]), 8, speed);
       if (told.slice(before).some(({ type }) => type === "transitArrived")) arrivals.push(length - metres);
     }
     const types = told.map(({ type }) => type).filter((type) => type !== "stateUpdated");

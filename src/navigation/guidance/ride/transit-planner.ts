@@ -24,6 +24,8 @@ const farthestAlong = (within: number) => 2 * within;
 
 /** In metres a second: nobody walks so fast. */
 const riding = 5;
+/** In metres a second: whatever is slower halts. */
+const halting = 1;
 /** In metres behind the stop: the bus has left it with the rider. */
 const behind = 150;
 /** In metres beside the line: another line, the other direction, or roadworks. */
@@ -97,7 +99,7 @@ export class TransitPlanner {
       this.lastFix = performance.now();
       this.tellSignal(false);
     }
-    this.moveTo({ latitude: lat, longitude: lng }, accuracy);
+    this.moveTo({ latitude: lat, longitude: lng }, accuracy, speed < halting);
     if (speed >= riding && accuracy <= stages.at(-1)!.within) this.findFault();
   }
 
@@ -121,17 +123,20 @@ export class TransitPlanner {
     return this.segment?.transit?.type !== "subway";
   }
 
-  private moveTo(at: LatLng, accuracy: number) {
+  private moveTo(at: LatLng, accuracy: number, isHalting = false) {
     const stop = this.segment?.transit?.arrivalStop;
     if (!stop) return;
     this.distance = distanceTo(at, stop.location);
     const rest = this.progress.locate(at, accuracy);
-    const reached = stages.findLastIndex(
-      ({ within }) => this.distance <= within && accuracy <= within && (rest ?? 0) <= farthestAlong(within),
-    );
+    const isWithin = ({ within }: Stage, leeway = 0) =>
+      accuracy <= within && this.distance <= within + leeway && (rest ?? 0) <= farthestAlong(within);
+    const reached = stages.findLastIndex((stage) => isWithin(stage));
     // Where the bus halts next, whoever has heard of their stop would get off.
-    const isToBeTold = reached === stages.length - 1 || this.progress.hasLeftStopBefore(rest);
+    const last = stages.length - 1;
+    const isToBeTold = reached === last || this.progress.hasLeftStopBefore(rest, accuracy);
     if (reached >= this.stage && isToBeTold) this.reach(reached);
+    // Among high houses positions may stay beside the stop until the bus has left it.
+    else if (isHalting && this.stage === last && isWithin(stages[last]!, accuracy)) this.reach(last);
     this.tellState();
   }
 
