@@ -1,4 +1,14 @@
-import { bearing, distancesAlong, lineDifference, nearestOnLine, type Point, pointAt } from "../geometry.ts";
+import {
+  bearing,
+  between,
+  distancesAlong,
+  lineDifference,
+  nearestOnLine,
+  type Point,
+  pointAt,
+  turn,
+} from "../geometry.ts";
+import type { MapLine } from "../map-file.ts";
 import type { Network, Part } from "../network.ts";
 
 /** Metres that a shorter way must save. */
@@ -14,13 +24,13 @@ const touching = 2;
 const isPlain = ({ line }: Part): boolean => line.level === 0 && ["footway", "street", "lane"].includes(line.kind);
 const isOnGround = (part: Part): boolean => isPlain(part) || part.line.kind === "crossing";
 
-/** Where one steps over, from so many metres along one part to so many along another. */
-type Step = { i: number; metres: number; from: Point; j: number; along: number; to: Point; saved: number };
+/** Where one steps over, from so many metres along one part to so many along another, and by which places. */
+type Step = { i: number; metres: number; from: Point; j: number; along: number; by: readonly Point[]; saved: number };
 
 /**
  * A footway and the street that runs beside it often join only at the next corner: nobody walks there and back again. Who comes along
- * the footway steps over to the street's pavement where they are. Nor does anybody walk to the end of a lane and back along it, or
- * over a side road and back.
+ * the footway steps over to the street's pavement where they are. Nor does anybody walk to the end of a lane and back along it,
+ * over a side road and back, or along a slip road to where it has joined the road.
  */
 export function withoutDetours(network: Network, parts: readonly Part[]): Part[] {
   const lengths = parts.map(({ points }) => distancesAlong(points));
@@ -28,14 +38,14 @@ export function withoutDetours(network: Network, parts: readonly Part[]): Part[]
     .flatMap((_, i) => stepsFrom(network, parts, lengths, i))
     .reduce<Step | undefined>((most, step) => (most && most.saved >= step.saved ? most : step), undefined);
   if (!best) return [...parts];
-  const { i, metres, from, j, along, to } = best;
+  const { i, metres, from, j, along, by } = best;
   const [footway, street] = [parts[i]!, parts[j]!];
   const [there, beyond] = [lengths[i]!, lengths[j]!];
   const before = [...footway.points.filter((_, p) => there[p]! < metres), from];
   return withoutDetours(network, [
     ...parts.slice(0, i),
-    { line: footway.line, points: [...before, to] },
-    { line: street.line, points: [to, ...street.points.filter((_, p) => beyond[p]! > along)] },
+    { line: footway.line, points: [...before, by[0]!] },
+    { line: street.line, points: [...by, ...street.points.filter((_, p) => beyond[p]! > along)] },
     ...parts.slice(j + 1),
   ]);
 }
@@ -63,11 +73,27 @@ function stepsFrom(network: Network, parts: readonly Part[], lengths: readonly n
         bearing(to, pointAt(points, there, near.along + 10)),
       ];
       const isBeside = footway.line.kind === "footway" && line.kind === "street" && lineDifference(ahead, beside) <= 30;
-      if (near.distance > touching && !isBeside) continue;
+      const isAtCorner = isInBend(footway.line, line, turn(ahead, beside), near.distance);
+      if (near.distance > touching && !isBeside && !isAtCorner) continue;
       // Nobody steps over another roadway.
-      if (network.roadwaysBetween(from, to).some(({ share }) => share < 0.95)) continue;
-      steps.push({ i, metres, from, j, along: near.along, to, saved });
+      if (network.roadwaysBetween(from, to).some((met) => met.line !== footway.line && met.share < 0.95)) continue;
+      if (near.distance <= touching || isBeside) {
+        steps.push({ i, metres, from, j, along: near.along, by: [to], saved });
+        continue;
+      }
+      // One turns at the kerb, and goes on beside the road before the way is drawn in its middle again.
+      const kerb = between(to, from, Math.min(0.9, line.width / 2 / near.distance));
+      const joins = near.along + 2 * line.width;
+      if (joins > there.at(-1)! - 2) continue;
+      steps.push({ i, metres, from, j, along: joins, by: [kerb, pointAt(points, there, joins)], saved });
     }
   }
   return steps;
+}
+
+/** Whether a slip road bends so near to the road which it joins further on that both have one corner there. */
+function isInBend(slipRoad: MapLine, road: MapLine, angle: number, apart: number): boolean {
+  if (slipRoad.kind !== "street" || road.kind !== "street") return false;
+  const isBack = Math.abs(angle) > 90 && Math.abs(angle) < 150;
+  return isBack && apart < (slipRoad.width + road.width) / 2 + touching;
 }
