@@ -57,8 +57,10 @@ export class Transit {
     for (const line of this.lines) {
       const stops = line.stops.map(([name, x, y], i): LineStop => {
         const at = projection.toLatLng([x / 10, y / 10]);
-        const namesakes = named.get(name) ?? [];
-        named.set(name, namesakes);
+        // A metro's platform may lie below the pole of a bus that stops there: it has doors, and that has none.
+        const kindAndName = `${line.kind} ${name}`;
+        const namesakes = named.get(kindAndName) ?? [];
+        named.set(kindAndName, namesakes);
         let pole = namesakes.find((other) => haversine(other, at) < samePole);
         if (!pole) {
           pole = { id: `${line.name}#${i + 1}`, name, ...at, lines: [] };
