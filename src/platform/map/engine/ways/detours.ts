@@ -11,8 +11,8 @@ import {
 import type { MapLine } from "../map-file.ts";
 import type { Network, Part } from "../network.ts";
 
-/** Metres that a shorter way must save. */
-const least = 50;
+/** Metres that a shorter way must save: fewer at a corner, where going on and coming back would be told as two turns. */
+const least = { elsewhere: 50, atCorner: 25 };
 /** Metres for which one looks for it. */
 const most = 400;
 /** Metres from the footway to the street's kerb, at most. */
@@ -66,18 +66,19 @@ function stepsFrom(network: Network, parts: readonly Part[], lengths: readonly n
       const saved = walked + near.along - near.distance;
       walked += there.at(-1)!;
       const isNear = isPlain(parts[j]!) && near.distance < line.width / 2 + fromKerb && near.along < there.at(-1)! - 2;
-      if (!isNear || saved < least) continue;
+      if (!isNear || saved < least.atCorner) continue;
       const to = pointAt(points, there, near.along);
       const [ahead, beside] = [
         bearing(from, pointAt(footway.points, along, metres + 10)),
         bearing(to, pointAt(points, there, near.along + 10)),
       ];
       const isBeside = footway.line.kind === "footway" && line.kind === "street" && lineDifference(ahead, beside) <= 30;
-      const isAtCorner = isInBend(footway.line, line, turn(ahead, beside), near.distance);
-      if (near.distance > touching && !isBeside && !isAtCorner) continue;
+      const isStep = near.distance <= touching || isBeside;
+      const isAtCorner = !isStep && isInBend(footway.line, line, turn(ahead, beside), near.distance);
+      if (!isAtCorner && (!isStep || saved < least.elsewhere)) continue;
       // Nobody steps over another roadway.
       if (network.roadwaysBetween(from, to).some((met) => met.line !== footway.line && met.share < 0.95)) continue;
-      if (near.distance <= touching || isBeside) {
+      if (isStep) {
         steps.push({ i, metres, from, j, along: near.along, by: [to], saved });
         continue;
       }
