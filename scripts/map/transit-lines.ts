@@ -47,7 +47,10 @@ export function transitLines(extract: Extract<Point>, kerbAt: KerbAt): TransitLi
       return { stops: stopsOf(own), path: pathOf(own) };
     };
     const isMarked = members.some(({ type, role }) => type === "node" && role.startsWith("backward"));
-    if (isMarked) return [course(/^backward/), turnedBack(course(/^forward/), course(/^backward/))];
+    if (isMarked) {
+      const there = directed(course(/^backward/));
+      return [there, turnedBack(course(/^forward/), there)];
+    }
     const whole = course(/^backward/);
     // A ring turns, too, but nobody has to get off there.
     return /环/.test(tags["name"] ?? "") ? [whole] : halves(whole);
