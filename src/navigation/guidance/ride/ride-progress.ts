@@ -37,7 +37,7 @@ export class RideProgress {
     const track = new RideLine(polyline);
     const halts = track.placeStops(stops);
     this.hasTrack = halts !== undefined;
-    // Without a track the stops are counted from one to the next.
+    // Without a track one rides straight from stop to stop, as far as anybody knows.
     this.line = halts ? track : new RideLine(stops);
     const places = halts ?? this.line.placeStops(stops) ?? [];
     this.halts = places.slice(1);
@@ -69,6 +69,7 @@ export class RideProgress {
       const passed = halts.filter((halt) => along > halt + behind).length;
       this.stopsPassed = Math.max(this.stopsPassed, passed);
     }
-    return this.hasTrack ? halts.at(-1)! - along : undefined;
+    const end = halts.at(-1);
+    return end === undefined ? undefined : end - along;
   }
 }

@@ -119,13 +119,16 @@ test("a bus ride counts its stops, and tells in time where to get off", () => {
   expect(sentences()).toHaveLength(3);
 });
 
-test("who gets off soon after another stop hears of theirs when the bus has left that one", () => {
+test.each([
+  { road: "known", polyline: straight },
+  { road: "unknown", polyline: [] },
+])("who gets off soon after another stop hears of theirs when the bus has left that one, its road $road", (ride) => {
   for (const [before, told] of [
     [1600, ["1710 transitPreview", "1910 transitApproaching", "1960 transitArrived"]],
     [1750, ["1810 transitPreview", "1910 transitApproaching", "1960 transitArrived"]],
     [1910, ["1960 transitArrived"]],
   ] as const) {
-    const { see, sentences } = board(rideOf([line("12路", [a, b, stop("丙", before), d], straight)]));
+    const { see, sentences } = board(rideOf([line("12路", [a, b, stop("丙", before), d], ride.polyline)]));
     const heard = [];
     for (let x = 0; x <= 2000; x += 10) {
       const count = sentences().length;
