@@ -8,6 +8,7 @@ import {
   bearing,
   crossingOf,
   between,
+  turn,
 } from "../../src/platform/map/engine/geometry.ts";
 import type { MapEngine, RouteWish } from "../../src/platform/map/engine/map-engine.ts";
 import type { LineKind } from "../../src/platform/map/engine/map-file.ts";
@@ -42,6 +43,9 @@ const isClimb = (part: Part) => climbing.has(part.line.kind) || (part.line.level
 const fromKerb = 1;
 /** Nobody walks to where both sides of a hairpin would meet, if that is further than so many half widths of the street. */
 const sharpest = 2;
+
+/** Metres that people walk on while they come over by one. */
+const aslant = 3;
 
 export const middleLine = (start: Point, parts: readonly Part[]) =>
   new Track(withoutDoubles([start, ...parts.flatMap(({ points }) => points)]));
@@ -99,7 +103,12 @@ export function pavementLine(
     const from = line.at(-1) ?? start;
     const along = distancesAlong(paved);
     const joins = nearestOnLine(from, paved, along, { to: 40 });
-    line.push(...(line.length === 0 ? [start] : []), ...paved.filter((_, p) => along[p]! >= joins.along));
+    const before = line.findLast((at) => distance(at, from) > 1);
+    const ahead = bearing(pointAt(paved, along, joins.along), pointAt(paved, along, joins.along + 5));
+    // Who goes on as before comes over to the other pavement line as they walk, not by a step aside.
+    const isStraight = before !== undefined && Math.abs(turn(bearing(before, from), ahead)) < 30;
+    const onPavement = joins.along + (isStraight ? aslant * joins.distance : 0);
+    line.push(...(line.length === 0 ? [start] : []), ...paved.filter((_, p) => along[p]! >= onPavement));
     last = { middle: run.points, aside };
   });
   return new Track(withoutDoubles(line));
