@@ -22,7 +22,8 @@ export function connectLines(all: readonly Draft[]): { lines: Draft[]; lost: num
     if (!isWalk(edge) || find(edge.nodes[0]!) === main) return true;
     lost += lineLength(edge.points);
     if (edge.kind !== "street") return false;
-    Object.assign(edge, { kind: "road", cost: 0 });
+    edge.kind = "road";
+    edge.cost = 0;
     return true;
   });
 

@@ -121,7 +121,10 @@ export class Ground {
       if (last && metres - last.end < 25) {
         last.end = metres;
         last.isLit ||= isLit;
-        if (rank > 1 && !last.isMain) Object.assign(last, { isMain: true, name });
+        if (rank > 1 && !last.isMain) {
+          last.isMain = true;
+          last.name = name;
+        }
       } else found.push({ at: metres, end: metres, isMain: rank > 1, name, isLit });
     }
     return found;

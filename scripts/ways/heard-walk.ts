@@ -247,7 +247,9 @@ export class HeardWalk {
     this.note(text);
     const end = (state: string) => {
       if (entry.state !== "speaking") return;
-      Object.assign(entry, { state, to: this.seconds, end: this.metres });
+      entry.state = state;
+      entry.to = this.seconds;
+      entry.end = this.metres;
       if (state !== "done") this.note(`  [stopped: ${text}]`);
     };
     const stops = [
