@@ -11,6 +11,10 @@ const red = [255, 0, 0];
 const blue = [0, 0, 255];
 const black = [0, 0, 0];
 
+/** An older engine makes no frame that lies otherwise than it is shown. */
+const canTurn = "rotation" in VideoFrame.prototype;
+const rotations: readonly Rotation[] = canTurn ? [0, 90, 180, 270] : [0];
+
 /** A red picture whose first quarter, from the upper left, is blue. Its bytes lie turned back by `rotation`. */
 function pictureOf(format: Format, [width, height]: readonly [number, number], rotation: Rotation) {
   const canvas = new OffscreenCanvas(width, height).getContext("2d")!;
@@ -56,7 +60,7 @@ async function cut(format: Format, size: readonly [number, number], rotation: Ro
   return { picture, colourAt, snapshot };
 }
 
-test.each<[Format, size: [number, number], Rotation, frame: [number, number]]>([
+const lyingFrames: [Format, size: [number, number], Rotation, frame: [number, number]][] = [
   ["I420", [36, 64], 0, [36, 64]],
   ["I420", [64, 36], 0, [20, 36]],
   ["I420", [64, 36], 90, [36, 64]],
@@ -67,24 +71,38 @@ test.each<[Format, size: [number, number], Rotation, frame: [number, number]]>([
   ["RGBA", [64, 36], 0, [20, 36]],
   ["RGBA", [64, 36], 90, [36, 64]],
   ["BGRA", [36, 64], 0, [36, 64]],
-])("%s of %j, still to be turned by %i, becomes an upright frame of %j", async (format, size, rotation, frame) => {
-  const { picture, colourAt } = await cut(format, size, rotation, { fit: "whole", format: "rgb" });
-  const [width, height] = frame;
-  expect(picture).toMatchObject({ width, height, frame: { width, height } });
-  expect([colourAt(0, 0), colourAt(width - 1, 0), colourAt(0, height - 1)]).toEqual([blue, red, red]);
+];
+test.each(lyingFrames.filter(([, , rotation]) => rotations.includes(rotation)))(
+  "%s of %j, still to be turned by %i, becomes an upright frame of %j",
+  async (format, size, rotation, frame) => {
+    const { picture, colourAt } = await cut(format, size, rotation, { fit: "whole", format: "rgb" });
+    const [width, height] = frame;
+    expect(picture).toMatchObject({ width, height, frame: { width, height } });
+    expect([colourAt(0, 0), colourAt(width - 1, 0), colourAt(0, height - 1)]).toEqual([blue, red, red]);
+  },
+);
+
+async function expectDrawnUpright(rotation: Rotation) {
+  const size = rotation % 180 === 0 ? ([36, 64] as const) : ([64, 36] as const);
+  const { picture, colourAt } = await cut("NV12", size, rotation, { fit: "whole", format: "rgb" });
+  expect(picture.frame).toEqual({ width: 36, height: 64 });
+  expect([colourAt(5, 5), colourAt(30, 5), colourAt(5, 60)]).toEqual([blue, red, red]);
+}
+
+test.each(rotations)("a phone's own format, which no page can read, is drawn: turned by %i", async (rotation) => {
+  const unreadable = vi
+    .spyOn(VideoFrame.prototype, "copyTo")
+    .mockRejectedValue(new DOMException("", "NotSupportedError"));
+  onTestFinished(() => unreadable.mockRestore());
+  await expectDrawnUpright(rotation);
 });
 
-test.each<Rotation>([0, 90, 180, 270])(
-  "a phone's own format, which no page can read, is drawn: turned by %i",
+test.runIf(canTurn).each([90, 270] as const)(
+  "a frame of which the engine doesn't tell that it lies on its side is drawn: turned by %i",
   async (rotation) => {
-    const unreadable = vi
-      .spyOn(VideoFrame.prototype, "copyTo")
-      .mockRejectedValue(new DOMException("", "NotSupportedError"));
-    onTestFinished(() => unreadable.mockRestore());
-    const size = rotation % 180 === 0 ? ([36, 64] as const) : ([64, 36] as const);
-    const { picture, colourAt } = await cut("NV12", size, rotation, { fit: "whole", format: "rgb" });
-    expect(picture.frame).toEqual({ width: 36, height: 64 });
-    expect([colourAt(5, 5), colourAt(30, 5), colourAt(5, 60)]).toEqual([blue, red, red]);
+    const silence = vi.spyOn(VideoFrame.prototype, "rotation", "get").mockReturnValue(undefined);
+    onTestFinished(() => silence.mockRestore());
+    await expectDrawnUpright(rotation);
   },
 );
 
@@ -124,7 +142,7 @@ test.each<[Omit<FrameRequest, "format">, expected: object]>([
   expect((await cut("I420", frameSize, 0, { ...request, format: "rgb" })).picture).toMatchObject(expected);
 });
 
-test("a region of a frame that lies on its side is the right one, enlarged, too", async () => {
+test.runIf(canTurn)("a region of a frame that lies on its side is the right one, enlarged, too", async () => {
   const region = { x: 150, y: 300, width: 60, height: 40 };
   const { colourAt } = await cut("NV12", [640, 360], 90, {
     fit: "contain",
