@@ -112,6 +112,20 @@ test("a kept frame can be read until it is given back, however many others have 
   await expect.poll(() => frames.isAtRest).toBe(true);
 });
 
+test("where there are only videos, a worker that breaks down is followed by one that tells as much", async () => {
+  vi.stubGlobal("MediaStreamTrackProcessor", undefined);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const frames = new WorkerFrames();
+  frames.show(openCamera().source);
+  let brightness: number | undefined;
+  const stop = frames.onFrame(({ measures }) => (brightness = measures.brightness), ["brightness"]);
+  await expect.poll(() => brightness).toBeCloseTo(0.299, 1);
+  frames["worker"].end();
+  brightness = undefined;
+  await expect.poll(() => brightness).toBeCloseTo(0.299, 1);
+  stop();
+});
+
 test("an open camera that sends nothing is told of, only while somebody wants frames", async () => {
   const frames = new WorkerFrames();
   const camera = openCamera();

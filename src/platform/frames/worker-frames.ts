@@ -97,6 +97,8 @@ export class WorkerFrames implements CameraFrames {
     this.ports = 0;
     this.kept = new Set();
     this.isPulling = false;
+    // It knows no listeners yet. Engines come back to it by themselves.
+    queueMicrotask(() => this.listenersChanged());
     return new Worker(new URL("./frames.worker.ts", import.meta.url), { type: "module" });
   }
 
@@ -147,8 +149,6 @@ export class WorkerFrames implements CameraFrames {
       },
       takePicture: (picture) => this.worker.with({ transfer: [picture] }).show(picture),
     });
-    // A new worker doesn't know them yet.
-    this.tellListeners();
     this.looks = setInterval(() => {
       if (++this.emptyLooks < this.mostEmptyLooks) return;
       this.emptyLooks = 0;
