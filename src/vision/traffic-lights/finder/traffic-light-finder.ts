@@ -125,7 +125,8 @@ export class TrafficLightFinder {
       signal.throwIfAborted();
       this.files = files;
     } catch (error) {
-      if (!signal.aborted) this.unload();
+      signal.throwIfAborted(); // an older engine's `fetch` doesn't tell why it was ended
+      this.unload();
       throw error;
     }
   }
