@@ -77,6 +77,15 @@ test("a photo is told aloud, asked about, and kept in the conversation", async (
   await expect(messages.nth(3)).toContainText(/上面写着|能读出来的文字/);
 });
 
+test("a long answer leaves the button for more questions in reach", async ({ page }) => {
+  await openTab(page);
+  const pieces = Array.from({ length: 40 }, (_, row) => `第${row + 1}排是一张长桌，上面放着许多书。`);
+  await playFault(page, { path: "v1/image", stream: { pieces, pause: 0 } });
+  await picture(page).click();
+  await expect(page.getByText("第40排")).toBeAttached();
+  await expect(ask(page)).toBeInViewport({ ratio: 1 });
+});
+
 test("while an answer is awaited a press is answered, and a link takes the user and the answer along", async ({
   page,
 }) => {
