@@ -153,7 +153,12 @@ async function tellOf(frame: LiveFrame, wanted: readonly FrameMeasure[]) {
 }
 
 async function look(frame: LiveFrame) {
-  if (copied?.id !== frame.id) copied = copyOf(frame, copied && kept.has(copied.id) ? undefined : spare);
+  if (copied?.id !== frame.id) {
+    const buffer = copied && kept.has(copied.id) ? undefined : spare;
+    // Should this copy fail, the next one must not be written over a picture that somebody keeps.
+    spare = undefined;
+    copied = copyOf(frame, buffer);
+  }
   const snapshot = await copied.snapshot;
   spare = snapshot.bytes;
   return snapshot;
