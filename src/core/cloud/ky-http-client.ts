@@ -196,8 +196,9 @@ async function describeFailure(error: unknown, url: string, timeLimit: number, s
   if (error instanceof HttpClientError) return error;
   if (error instanceof HTTPError) return fail("badResponse", await readRefusal(error.response, timeLimit));
   if (error instanceof TimeoutError || error instanceof TimeLimitError) return fail("receiveTimeout");
-  // What `fetch` and a broken body throw.
-  return fail(error instanceof TypeError ? "connectionError" : "unknown");
+  // What `fetch` and a broken body throw. Some engines say that a lost connection was aborted, though nobody here did so.
+  const isLost = error instanceof TypeError || (error as Error).name === "AbortError";
+  return fail(isLost ? "connectionError" : "unknown");
 }
 
 /** A refusal's answer is JSON whatever its headers say, a text otherwise, and nothing when it can't be read. */
