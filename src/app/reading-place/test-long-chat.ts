@@ -18,8 +18,13 @@ export const settled = async () => {
 
 /** As a finger or a wheel does. */
 export async function scrollBy(distance: number) {
-  scroller().dispatchEvent(new WheelEvent("wheel"));
-  scroller().scrollBy({ top: distance });
+  const list = scroller();
+  const before = list.scrollTop;
+  const ended = new Promise((resolve) => list.addEventListener("scrollend", resolve, { once: true }));
+  list.dispatchEvent(new WheelEvent("wheel"));
+  list.scrollBy({ top: distance });
+  // An older engine takes its time until a scroll counts as over, and leads a screen reader only then.
+  if (list.scrollTop !== before) await ended;
   await settled();
 }
 
