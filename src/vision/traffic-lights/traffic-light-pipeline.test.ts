@@ -132,15 +132,18 @@ test("a far red lamp that is seen first doesn't interrupt the near green one", a
   expect(user.told.slice(1)).toEqual(["红灯"]);
 });
 
-test("a small lamp that turns green while the phone sways is told at once", async () => {
+test("a small lamp that turns green while the phone sways is told with the second picture of it", async () => {
   const { pipeline, looks, film, answer, user, held } = startPipeline();
   pipeline.start();
   await film(1);
   await answer(lamp(0, 20));
   held.degrees = 20;
-  await film(12);
-  await answer(turnBox(lamp(1, 20), 20, { width: 1080, height: 1920 }));
-  expect([looks[0]!.slant, looks[1]!.slant]).toEqual([0, 20]);
+  for (let picture = 0; picture < 2; picture++) {
+    expect(user.told).toEqual(["红灯"]);
+    await film(6);
+    await answer(turnBox(lamp(1, 20), 20, { width: 1080, height: 1920 }));
+  }
+  expect(looks.map(({ slant }) => slant)).toEqual([0, 20, 20]);
   expect(user.told).toEqual(["红灯", "绿灯"]);
 });
 

@@ -140,7 +140,37 @@ test("a red lamp that one picture misses doesn't hand the road to the green one 
   show(lamp(0, 40), lamp(1, 20));
   // Now it has turned green.
   show(lamp(1, 40), lamp(1, 20));
+  show(lamp(1, 40), lamp(1, 20));
   expect(trust.signal).toBe(1);
+});
+
+test("a green lamp that is first seen when a picture misses the red one beside it isn't taken for its change", () => {
+  const { user, trust, show } = startController();
+  const beside = { ...lamp(1, 42), x: 160 };
+  for (let picture = 0; picture < 3; picture++) {
+    show(lamp(0, 40));
+    show(beside);
+  }
+  // This one shows what may be a red lamp.
+  trust.onLights([], performance.now(), true);
+  show(beside);
+  expect([user.told, trust.signal]).toEqual([["红灯"], 0]);
+  show(beside);
+  expect([user.told, trust.signal]).toEqual([["红灯", "绿灯"], 1]);
+});
+
+test("a lamp that turns green and is hardly seen then is told for as long as any other", () => {
+  const { user, trust, show } = startController();
+  show(lamp(0, 40));
+  vi.advanceTimersByTime(500);
+  show(lamp(1, 40));
+  vi.advanceTimersByTime(500);
+  show();
+  expect([user.told, trust.signal]).toEqual([["红灯", "绿灯"], 1]);
+  vi.advanceTimersByTime(1100);
+  expect(trust.signal).toBe(1);
+  vi.advanceTimersByTime(250);
+  expect(trust.signal).toBeUndefined();
 });
 
 test("a green lamp elsewhere isn't the red one that has turned, and far lamps are of one size", () => {
