@@ -38,11 +38,16 @@ export type WatchedPicture = {
  */
 export const leastDoubt = 0.2;
 
+/** In milliseconds: for as long as a red lamp is told after it was last seen. */
+const longestSearch = 1600;
+
 /** Looks at one picture of a crossing after the other, and remembers where the lights were. */
 export class LightWatch {
   /** All that is remembered lies where it was in the last picture that was searched. */
   private last: { readonly width: number; readonly height: number; readonly slant: number } | undefined;
   private previousLights: readonly TrafficLight[] = [];
+  /** The last red lamps that were seen, and when. */
+  private lastReds: { readonly lights: readonly TrafficLight[]; readonly time: number } | undefined;
   private readonly detector: TiledLightDetector;
   private readonly confirmer: SmallTargetConfirmer;
   private readonly tracker = new LightTracker();
@@ -78,8 +83,13 @@ export class LightWatch {
     const { lights, ...smallTargets } = await this.confirmer.confirmSmallTargets(found, picture);
     const confirmed = performance.now();
     this.tracker.updateTracks({ picture, time, finalLights: lights, rawLights: found });
+    const reds = lights.filter(({ label }) => label === red);
+    // Around a green lamp alone, a red one that this picture has missed would be out of view for the next ones, too.
+    let missed: readonly TrafficLight[] = [];
+    if (reds.length > 0) this.lastReds = { lights: reds, time };
+    else if (this.lastReds && time - this.lastReds.time <= longestSearch) missed = this.lastReds.lights;
     // A doubt alone isn't followed: lamps elsewhere would be found late.
-    this.previousLights = lights.length > 0 ? [...lights, ...doubts] : [];
+    this.previousLights = lights.length > 0 ? [...lights, ...doubts, ...missed] : [];
     return {
       lights: asTaken(this.steady.tellable(lights, time, picture, doubts)),
       isInDoubt: this.steady.isInDoubt,
@@ -101,6 +111,7 @@ export class LightWatch {
     if (!last || (last.width === width && last.height === height && last.slant === slant)) return;
     const move = (light: TrafficLight) => turnBox(light, slant - last.slant, last, this.last);
     this.previousLights = this.previousLights.map(move);
+    if (this.lastReds) this.lastReds = { ...this.lastReds, lights: this.lastReds.lights.map(move) };
     this.tracker.move(move);
     this.steady.move(move);
   }
