@@ -18,3 +18,11 @@ test("a red lamp that one picture misses is looked for as long as it is told, al
   }
   expect(modes).toEqual(["full", "full", "full", "full", "full", "full", "roi"]);
 });
+
+test("what only the first look takes for a red lamp holds the green one beside it back", async () => {
+  const smallRed: TrafficLight = { ...nearGreen, x: 400, width: 18, height: 18, label: red, prob: 0.6 };
+  const watch = new LightWatch(async (_, look) => (look === "first" ? [nearGreen, smallRed] : []));
+  const picture = darkPicture(640, 800);
+  await watch.look(picture, order(0), () => {});
+  expect(await watch.look(picture, order(250), () => {})).toMatchObject({ lights: [], isInDoubt: true });
+});

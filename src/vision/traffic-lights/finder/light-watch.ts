@@ -79,8 +79,10 @@ export class LightWatch {
     });
     const inferred = performance.now();
     const found = pass.lights.filter(({ prob }) => prob >= leastProb);
-    const doubts = pass.lights.filter(({ prob }) => prob < leastProb);
-    const { lights, ...smallTargets } = await this.confirmer.confirmSmallTargets(found, picture);
+    const { lights, dropped, ...smallTargets } = await this.confirmer.confirmSmallTargets(found, picture);
+    const faint = pass.lights.filter(({ prob }) => prob < leastProb);
+    // What only the first look takes for a red lamp may still be one.
+    const doubts = [...faint, ...dropped.filter(({ label }) => label === red)];
     const confirmed = performance.now();
     this.tracker.updateTracks({ picture, time, finalLights: lights, rawLights: found });
     const reds = lights.filter(({ label }) => label === red);

@@ -41,6 +41,7 @@ test("only small lights are looked at again, and those that aren't found a secon
   });
   expect(await confirmer.confirmSmallTargets([large, far, mistaken], picture)).toEqual({
     lights: [large, lamp(502, 901, 18, 18)],
+    dropped: [mistaken],
     checked: 2,
     kept: 1,
     rejected: 1,

@@ -7,6 +7,8 @@ import type { TrafficLight } from "./traffic-light.ts";
 
 export type SmallTargetReport = {
   readonly lights: readonly TrafficLight[];
+  /** As the first look has found them. */
+  readonly dropped: readonly TrafficLight[];
   /** Small lights that were looked at again, and what became of them. */
   readonly checked: number;
   readonly kept: number;
@@ -61,8 +63,8 @@ export class SmallTargetConfirmer {
 
   async confirmSmallTargets(lights: readonly TrafficLight[], picture: Picture): Promise<SmallTargetReport> {
     const confirmed: TrafficLight[] = [];
+    const dropped: TrafficLight[] = [];
     let checked = 0;
-    let rejected = 0;
     for (const light of lights) {
       if (!isSmall(light, picture)) {
         confirmed.push(light);
@@ -75,8 +77,14 @@ export class SmallTargetConfirmer {
       const found = candidates.map((other) => shift(other, rect));
       const match = matchInCrop(light, found, picture);
       if (match) confirmed.push(match);
-      else rejected++;
+      else dropped.push(light);
     }
-    return { lights: confirmed, checked, kept: checked - rejected, rejected };
+    return {
+      lights: confirmed,
+      dropped,
+      checked,
+      kept: checked - dropped.length,
+      rejected: dropped.length,
+    };
   }
 }

@@ -38,5 +38,5 @@ export const verifierLine = ({ kept, rejected }: VerifiedCandidates) =>
   `verifier keep=${kept} reject=${rejected} failOpen=no`;
 
 /** Nothing when no light was small. */
-export const smallTargetLine = ({ checked, kept, rejected }: Omit<SmallTargetReport, "lights">) =>
+export const smallTargetLine = ({ checked, kept, rejected }: Omit<SmallTargetReport, "lights" | "dropped">) =>
   checked === 0 ? undefined : `small-roi check=${checked} keep=${kept} reject=${rejected}`;
