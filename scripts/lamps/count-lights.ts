@@ -39,6 +39,12 @@ const kinds: Readonly<Record<string, (seed: number) => Omit<FilmPlan, "seed" | "
     misleading: [0, 3],
     hardship: hardships[seed % hardships.length]!,
   }),
+  "with a red and a green lamp beside each other, hard to see": (seed) => ({
+    lamps: [1, 1],
+    inPairs: true,
+    misleading: [0, 3],
+    hardship: hardships[seed % hardships.length]!,
+  }),
   "without a lamp, with green things in dark cases, hard to see": (seed) => ({
     lamps: [0, 0],
     misleading: [0, 2],
@@ -83,8 +89,9 @@ function report(judged: readonly JudgedFilm[]) {
   console.log(`  wrong colour ${lamps.filter(({ found }) => found === "wrong colour").length}`);
   const isFartherGreen = (film: JudgedFilm) => isToldAsGreen(film) && nearestLamp(film)?.label === 0;
   const both = judged.filter((film) => new Set(film.lamps.map(({ label }) => label)).size === 2);
+  const told = `told as green ${both.filter(isToldAsGreen).length}`;
   console.log(
-    `  of ${both.length} with both colours, a farther green told as the near one ${both.filter(isFartherGreen).length}`,
+    `  of ${both.length} with both colours, ${told}, a farther green as the near one ${both.filter(isFartherGreen).length}`,
   );
   const sizes = { "10 to 20": [10, 20], "20 and more": [20, Infinity] } as const;
   for (const [size, [least, most]] of Object.entries(sizes)) {

@@ -46,6 +46,9 @@ export async function judgeFilm(plan: FilmPlan): Promise<JudgedFilm> {
   const seen: { lights: readonly TrafficLight[]; lamps: readonly DrawnLamp[]; mode: string; ms: number }[] = [];
   const { outputs, told } = startOutputs();
   const trust = new TrustController(outputs, () => {});
+  // A lamp that is out of sight is over after a while of the film's time, however fast its pictures are looked at.
+  const now = performance.now.bind(performance);
+  performance.now = () => seen.length * pause;
   for (const { picture, lamps } of filmStreet(await openStreet(plan), picturesAFilm)) {
     // What the phone feels is two degrees beside the truth at times.
     const slant = typeof plan.hardship === "number" ? plan.hardship + ((seen.length % 3) - 1) * 2 : 0;
@@ -55,6 +58,7 @@ export async function judgeFilm(plan: FilmPlan): Promise<JudgedFilm> {
     seen.push({ lights, lamps, mode, ms: spent.infer + spent.confirm + spent.smooth });
   }
   trust.dispose();
+  performance.now = now;
   const times = (isFollowed: boolean) => seen.filter(({ mode }) => (mode === "roi") === isFollowed).map(({ ms }) => ms);
   return {
     plan,

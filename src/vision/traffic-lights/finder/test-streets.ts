@@ -16,6 +16,8 @@ export type Street = { readonly picture: Picture; readonly lamps: readonly Drawn
 export type StreetPlan = {
   readonly seed: number;
   readonly lamps: readonly [least: number, most: number];
+  /** Beside each of them one of the other colour, about as near: at many a corner cars go while walkers wait. */
+  readonly inPairs?: boolean;
   /** Things that could be taken for a lamp. */
   readonly misleading: readonly [least: number, most: number];
   /** Two or three things more, all of this kind. */
@@ -65,7 +67,7 @@ export function* filmStreet(plan: StreetPlan, pictures: number): Generator<Stree
   }
 }
 
-function paintStreet({ seed, lamps, misleading, scene, hardship, dark, photo }: StreetPlan) {
+function paintStreet({ seed, lamps, inPairs = false, misleading, scene, hardship, dark, photo }: StreetPlan) {
   const random = randomFrom(seed);
   const time = pick(random, ["day", "dusk", "night"] as const);
   const lights = { day: random(0.75, 1.05), dusk: random(0.4, 0.7), night: random(0.18, 0.4) };
@@ -97,8 +99,14 @@ function paintStreet({ seed, lamps, misleading, scene, hardship, dark, photo }: 
   const drawn: DrawnLamp[] = [];
   for (let left = Math.floor(random(lamps[0], lamps[1] + 1)); left > 0; left--) {
     const size = Math.exp(random(Math.log(10), Math.log(75)));
-    const room = place(size * 3, size * 4.2, 250, 1450);
-    if (room) drawn.push(drawSignal(pen, random, { x: room.x + size, y: room.y + size * 0.5 }, size, light));
+    const room = place(size * (inPairs ? 5 : 3), size * 4.2, 250, 1450);
+    if (!room) continue;
+    const at = { x: room.x + size, y: room.y + size * 0.5 };
+    const label = random(0, 1) < 0.5 ? red : green;
+    drawn.push(drawSignal(pen, random, at, size, light, label));
+    if (!inPairs) continue;
+    const beside = { x: at.x + size * random(1.2, 2.7), y: at.y + size * random(-0.4, 0.1) };
+    drawn.push(drawSignal(pen, random, beside, size * random(0.8, 1.2), light, label === red ? green : red));
   }
   for (let left = Math.floor(random(misleading[0], misleading[1] + 1)); left > 0; left--) {
     const size = Math.exp(random(Math.log(14), Math.log(110)));
@@ -184,8 +192,14 @@ function drawScenery(pen: Pen, random: Random, light: number, isDark: boolean) {
 }
 
 /** Two or three lamps in a dark housing, one of them lit. */
-function drawSignal(pen: Pen, random: Random, at: { x: number; y: number }, size: number, light: number): DrawnLamp {
-  const label = random(0, 1) < 0.5 ? red : green;
+function drawSignal(
+  pen: Pen,
+  random: Random,
+  at: { x: number; y: number },
+  size: number,
+  light: number,
+  label: LightLabel,
+): DrawnLamp {
   const isForWalkers = random(0, 1) < 0.65;
   const count = isForWalkers ? 2 : 3;
   const dark = random(18, 42);
