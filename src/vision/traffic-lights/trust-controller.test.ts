@@ -159,18 +159,17 @@ test("a green lamp that is first seen when a picture misses the red one beside i
   expect([user.told, trust.signal]).toEqual([["红灯", "绿灯"], 1]);
 });
 
-test("a lamp that turns green and is hardly seen then is told for as long as any other", () => {
+test("a lamp that turns green and is hardly seen then is told once a second picture shows it", () => {
   const { user, trust, show } = startController();
   show(lamp(0, 40));
-  vi.advanceTimersByTime(500);
+  vi.advanceTimersByTime(400);
   show(lamp(1, 40));
-  vi.advanceTimersByTime(500);
+  vi.advanceTimersByTime(400);
   show();
+  expect([user.told, trust.signal]).toEqual([["红灯"], 0]);
+  vi.advanceTimersByTime(400);
+  show(lamp(1, 40));
   expect([user.told, trust.signal]).toEqual([["红灯", "绿灯"], 1]);
-  vi.advanceTimersByTime(1100);
-  expect(trust.signal).toBe(1);
-  vi.advanceTimersByTime(250);
-  expect(trust.signal).toBeUndefined();
 });
 
 test("a green lamp elsewhere isn't the red one that has turned, and far lamps are of one size", () => {
