@@ -90,6 +90,21 @@ test.each([
       ["09:00", "09:20", "09:40", "10:00", "10:20"],
     ],
   ],
+  [
+    "a price far from its dish is told with it",
+    13,
+    [150, 800],
+    [
+      ["阳光小吃店"],
+      ["牛肉面", "18元"],
+      ["鲜虾馄饨", "15元"],
+      ["扬州炒饭", "16元"],
+      ["小笼包", "12元"],
+      ["酸辣汤", "8元"],
+      ["红烧排骨饭", "28元"],
+      ["豆浆", "3元"],
+    ],
+  ],
 ])("%s, though the phone is turned a little", async (_, turn, columns, rows) => {
   const readSheet = await openReader();
   const read = await readSheet({ light: 0.9 }, (pencil) => drawTable(pencil, { rows, columns, turn }));
