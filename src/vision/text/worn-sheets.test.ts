@@ -105,6 +105,20 @@ test.each([
       ["豆浆", "3元"],
     ],
   ],
+  [
+    "no sum loses one of its zeros",
+    5,
+    [200],
+    [
+      ["余额：100000.00元"],
+      ["手机：13333338888"],
+      ["热线：400-888-8888"],
+      ["手机：18888866666"],
+      ["保额1000000元"],
+      ["贷款3000000元"],
+      ["应还20000.00元"],
+    ],
+  ],
 ])("%s, though the phone is turned a little", async (_, turn, columns, rows) => {
   const readSheet = await openReader();
   const read = await readSheet({ light: 0.9 }, (pencil) => drawTable(pencil, { rows, columns, turn }));
