@@ -75,8 +75,8 @@ test("dates in dots are read, though their zeros have a slash and the digits see
 
 test.each([
   [
-    "no dish is lost on a menu that has only short words",
-    3,
+    "each dish has its price on a menu that has only short words",
+    [3, -13],
     [100, 350, 590, 850],
     [
       ["主食", "", "饮料"],
@@ -89,7 +89,7 @@ test.each([
   ],
   [
     "no time of a bus is read on its head",
-    -13,
+    [-13],
     [120, 300, 480, 660, 840],
     [
       ["05:30", "05:42", "05:54", "06:06", "06:18"],
@@ -100,7 +100,7 @@ test.each([
   ],
   [
     "a price far from its dish is told with it",
-    13,
+    [13],
     [150, 800],
     [
       ["阳光小吃店"],
@@ -115,7 +115,7 @@ test.each([
   ],
   [
     "no sum loses one of its zeros",
-    5,
+    [5],
     [200],
     [
       ["余额：100000.00元"],
@@ -127,9 +127,11 @@ test.each([
       ["应还20000.00元"],
     ],
   ],
-])("%s, though the phone is turned a little", async (_, turn, columns, rows) => {
+])("%s, though the phone is turned a little", async (_, turns, columns, rows) => {
   const readSheet = await openReader();
-  const read = await readSheet({ light: 0.9 }, (pencil) => drawTable(pencil, { rows, columns, turn }));
   const table = rows.map((cells) => cells.filter((text) => text !== "").join("，")).join("。");
-  expect(spokenText(read).replaceAll(" ", "")).toBe(table);
+  for (const turn of turns) {
+    const read = await readSheet({ light: 0.9 }, (pencil) => drawTable(pencil, { rows, columns, turn }));
+    expect(spokenText(read).replaceAll(" ", "")).toBe(table);
+  }
 });
