@@ -74,13 +74,24 @@ const isAboutAllText = (question: string) => /写|文字|什么字|读|念|牌�
 export const needsAllText = (question: string) =>
   isAboutAllText(question) || inTexts.some(([asked]) => asked.test(question));
 
+const isNumber = (text = "") => /^\P{L}*\d\P{L}*元?$/u.test(text);
+
+/** A price stands beside its dish, and a date below the word for it: neither says anything alone. */
+const answering = (texts: Scene["texts"], pattern: RegExp) =>
+  texts.filter(({ text }, at) => {
+    const before = texts[at - 1]?.text ?? "";
+    const after = texts[at + 1]?.text ?? "";
+    if (pattern.test(text)) return true;
+    return isNumber(text) ? pattern.test(before) && !/\d/.test(before) : isNumber(after) && pattern.test(after);
+  });
+
 function answerFromTexts(question: string, scene: Scene): string | undefined {
   if (isAboutAllText(question)) {
     return scene.texts.length > 0 ? `上面写着：${quoted(scene, 400)}。` : "没有看到能读出来的文字。";
   }
   const [, pattern] = inTexts.find(([asked]) => asked.test(question)) ?? [];
   if (!pattern) return undefined;
-  const texts = scene.texts.filter(({ text }) => pattern.test(text));
+  const texts = answering(scene.texts, pattern);
   if (texts.length > 0) return `上面写着：${quoted({ ...scene, texts, unread: 0 }, 120)}。`;
   return scene.texts.length > 0
     ? `文字里没找到这个。上面写着：${quoted(scene, 120)}。`

@@ -62,7 +62,9 @@ function beginningOf(text: string, longest: number, isWhole: boolean): string {
 
 /** Whole lines and sentences only: half a date or half a dose would mislead. */
 export function quoted({ texts, unread }: Scene, longest: number): string {
-  const different = [...new Map(texts.map((one) => [withoutBlanks(one.text), one])).values()];
+  // A name may stand on a package many times, but the same price twice is that of two dishes.
+  const sameness = ({ text }: (typeof texts)[0], at: number) => (/\d/.test(text) ? at : withoutBlanks(text));
+  const different = [...new Map(texts.map((one, at) => [sameness(one, at), one])).values()];
   let said = "";
   let left = unread;
   let isFull = false;
