@@ -135,3 +135,14 @@ test.each([
     expect(spokenText(read).replaceAll(" ", "")).toBe(table);
   }
 });
+
+test("a short word that stands beside the lines is read", async () => {
+  const readSheet = await openReader();
+  const read = await readSheet({ light: 0.9 }, (pencil) => {
+    drawTable(pencil, { rows: [["请从东门进入，谢谢配合。"]], columns: [100], turn: 0 });
+    pencil.translate(900, 900);
+    pencil.rotate(Math.PI / 2);
+    pencil.fillText("出口", 0, 0);
+  });
+  expect(read.map(({ text }) => text)).toEqual(["请从东门进入，谢谢配合。", "出口"]);
+});
