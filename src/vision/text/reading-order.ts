@@ -127,7 +127,8 @@ function lineUp(lines: readonly PlacedLine[], depths: readonly number[]): number
       return isAside && Math.abs(depths[to]! - depths[at]!) < (4 * furthest + sameRow) * height ? [to] : [];
     }),
   );
-  if (mates.every(({ length }) => length === 0)) return [...depths];
+  // A sentence that was found in two pieces makes no table, and its long neighbours tell better.
+  if (mates.filter(({ length }) => length > 0).length < lines.length / 2) return [...depths];
   const columns = fromMiddle(lines.map(({ across }) => across));
   const rows = fromMiddle(depths);
   const moved = (tilt: number, fan: number) =>
