@@ -103,8 +103,11 @@ export class SmsLoginBloc extends Bloc<SmsLoginEvent, SmsLoginState> {
   }
 
   private changePhone(text: string) {
-    // A phone fills in its own number with the country's code before it, some without a plus. Many a number begins with 186.
-    const ownNumber = narrow(text).replace(/^\s*((\+|00)\s*86|86(?=\d{11}$))/, "");
+    // A phone fills in its own number with the country's code before it, some without a plus.
+    const digits = narrow(text)
+      .replace(/^\s*(\+|00)\s*86/, "")
+      .replace(/\D/g, "");
+    const ownNumber = digits.replace(/^86(?=\d{11}$)/, "");
     this.change({ phone: typedDigits(ownNumber, mobileLength, this.state.phone) });
   }
 
