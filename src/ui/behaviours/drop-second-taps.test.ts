@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { cdp } from "vitest/browser";
 import { dropSecondTaps } from "./drop-second-taps.ts";
 
@@ -54,4 +54,26 @@ test.each<[what: string, below: string, fate: (control: HTMLElement) => void, x:
   await tap(350, y, time + 1);
   expect(heard).toEqual(all);
   stop();
+});
+
+test("a finger that holds a control is heard when it is lifted, whatever another one taps twice meanwhile", () => {
+  const stop = dropSecondTaps();
+  add("other", 0);
+  add("held", 150);
+  const [other, held] = document.querySelectorAll("button");
+  const lifted = vi.fn();
+  held!.addEventListener("pointerup", lifted);
+  const move = (type: string, control: HTMLElement, clientX: number) => {
+    const isPrimary = control === held;
+    const finger = { pointerType: "touch", pointerId: isPrimary ? 1 : 2, isPrimary };
+    control.dispatchEvent(new PointerEvent(type, { ...finger, clientX, clientY: 130, bubbles: true }));
+  };
+  move("pointerdown", held!, 200);
+  move("pointerdown", other!, 50);
+  move("pointerup", other!, 50);
+  other!.remove();
+  move("pointerdown", document.body, 50);
+  move("pointerup", held!, 200);
+  stop();
+  expect(lifted).toHaveBeenCalledOnce();
 });
