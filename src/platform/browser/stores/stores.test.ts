@@ -105,3 +105,15 @@ test("a file that a page which has just been left still holds is deleted as soon
   await deleted;
   expect((await PrivateFiles.open(folder)).list("/temporary")).toEqual([]);
 });
+
+test("a write that fails leaves no empty file, and deletes none that another window has written", async () => {
+  const folder = `test-${crypto.randomUUID()}`;
+  const [one, other] = [await PrivateFiles.open(folder), await PrivateFiles.open(folder)];
+  await one.write("/documents/favorites.json", "[]");
+  const write = vi.spyOn(FileSystemWritableFileStream.prototype, "write");
+  write.mockRejectedValue(new DOMException("The disk is full", "QuotaExceededError"));
+  for (const name of ["favorites", "history"])
+    await expect(other.write(`/documents/${name}.json`, "[1]")).rejects.toThrow("No room");
+  write.mockRestore();
+  expect((await PrivateFiles.open(folder)).list("/documents")).toEqual(["/documents/favorites.json"]);
+});
