@@ -184,6 +184,7 @@ test("a conversation that can't be read any more goes with its account all the s
   // Nobody knows whether its pictures have gone.
   await expect(manager.cleanUserData("an")).rejects.toThrow("no such table");
   expect(await databases.exists(path("an"))).toBe(false);
+  expect(manager.currentConversation).toBe("default");
 });
 
 test("a user's id that would lead out of the user's folder is refused", async () => {
