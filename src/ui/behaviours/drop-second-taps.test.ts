@@ -6,8 +6,9 @@ const heard: string[] = [];
 
 /** Newer ones lie over older ones. */
 function add(name: string, left: number, pressed: (control: HTMLElement) => void = () => {}) {
-  const control = document.createElement(name === "slider" ? "input" : "button");
+  const control = document.createElement({ slider: "input", picture: "div" }[name] ?? "button");
   if (control instanceof HTMLInputElement) control.type = "range";
+  if (name === "picture") control.tabIndex = -1;
   control.style.cssText = `position: fixed; top: 100px; left: ${left}px; width: 100px; height: 60px`;
   control.addEventListener(name === "slider" ? "input" : "click", () => {
     heard.push(name);
@@ -36,6 +37,7 @@ afterEach(() => {
 
 test.each<[what: string, below: string, fate: (control: HTMLElement) => void, x: number, y: number, all: string[]]>([
   ["falls through to nothing below", "other", goes, 50, 130, ["first"]],
+  ["falls through to nothing below a picture", "other", goes, 50, 130, ["picture"]],
   ["moves no slider below", "slider", goes, 50, 130, ["first"]],
   ["answers no question that has just come", "other", isCovered, 50, 130, ["first"]],
   ["presses what stays a second time", "other", stays, 50, 130, ["first", "first"]],
@@ -45,10 +47,11 @@ test.each<[what: string, below: string, fate: (control: HTMLElement) => void, x:
   const stop = dropSecondTaps();
   add(below, 0);
   add("neighbour", 150);
-  add("first", 0, fate);
+  const first = all[0]!;
+  add(first, 0, fate);
   const time = Date.now() / 1000;
   await tap(50, y, time);
-  await expect.poll(() => heard).toEqual(["first"]);
+  await expect.poll(() => heard).toEqual([first]);
   await tap(x, y, time + 0.2);
   // Where nothing lies: whatever the second has pressed is heard by then.
   await tap(350, y, time + 1);

@@ -12,7 +12,8 @@ type Tap = {
 
 /** A finger that has slid off, or begun to scroll, hasn't tapped. */
 function tapOf({ target, pointerType, clientX: x, clientY: y, timeStamp: time }: PointerEvent): Tap | undefined {
-  const control = pointerType === "touch" && (target as Element).closest("a, button, input, label");
+  // A photo in the conversation is pressed, too, and is no button.
+  const control = pointerType === "touch" && (target as Element).closest("a, button, input, label, [tabindex]");
   if (!control || !control.contains(document.elementFromPoint(x, y))) return undefined;
   return { control, x, y, time };
 }
