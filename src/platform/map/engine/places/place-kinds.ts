@@ -31,7 +31,12 @@ const codes = new Map(Object.entries(kinds).flatMap(([code, words]) => words.spl
 
 /** The code's first digits, if the text names a kind and no particular place: "最近的药店". */
 export const kindNamed = (text: string): string | undefined =>
-  codes.get(text.toLowerCase().replace(/^(附近|周边|最近|周围)的?/, ""));
+  codes.get(
+    text
+      .normalize("NFKC")
+      .toLowerCase()
+      .replace(/^(附近|周边|最近|周围)的?/, ""),
+  );
 
 /** Whether a type code is among those asked for: a code that ends in "00" stands for all below it. */
 export function isOfTypes(type: string, wanted: readonly string[]): boolean {
