@@ -3,6 +3,7 @@ import MiniSearch from "minisearch";
 import { indexOf } from "../box-index.ts";
 import { boxOf, distance, type LatLng, type Point, type Projection } from "../geometry.ts";
 import type { MapFile, PlacePart, PlaceRecord } from "../map-file.ts";
+import { townClock } from "../town-clock.ts";
 import { openingTexts } from "./opening-hours.ts";
 import type { Place, SubPlace } from "./place.ts";
 import { isOfTypes, kindNamed } from "./place-kinds.ts";
@@ -142,7 +143,7 @@ export class PlaceSearch {
       ...(city && { city }),
       ...(citycode && { citycode }),
       ...(district && { district }),
-      ...(more.hours && openingTexts(more.hours, new Date().getDay())),
+      ...(more.hours && openingTexts(more.hours, townClock().getUTCDay())),
     };
   }
 
