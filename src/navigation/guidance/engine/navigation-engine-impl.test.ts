@@ -6,6 +6,7 @@ import { distanceTo, normalizeAngle } from "../../../positioning/distance-and-be
 import { directionPhrase } from "../../../positioning/spoken-measures.ts";
 import type { GuidanceCommand } from "../commands/guidance-command.ts";
 import type { Journey, Segment } from "../journey/journey.ts";
+import type { StopInfo, TransitLineOption } from "../journey/transit-info.ts";
 import { describeWayCommand } from "../sentences/way-sentences.ts";
 import type { PlannerDebugEvent } from "../walk/planner-snapshot.ts";
 import { WayLine } from "../way/way-line.ts";
@@ -101,6 +102,20 @@ const ride = (lineName: string): Segment => ({
   },
 });
 
+/** Another bus that goes there. */
+const lineOf = (name: string, ...stops: readonly StopInfo[]): TransitLineOption => ({
+  name,
+  id: name,
+  type: "bus",
+  distance: 900,
+  duration: 120,
+  viaCount: 0,
+  departureName: "",
+  arrivalName: "",
+  stops,
+  polyline: [],
+});
+
 /** A walk, two rides and another walk, all but the first without a map SDK's view. */
 function tripOf(...rides: readonly Segment[]): Journey {
   const [route] = map.routes(at(-560, -240), at(-300, -240), { most: 1 });
@@ -147,21 +162,11 @@ test("two taps are one step, and what was meant for a segment that is over does 
 test("a line that was chosen early is the one that is ridden, and the walk after it begins where it ends", async () => {
   const walk = walkTo();
   const first = ride("12路");
-  const transit = ride("12路").transit!;
-  const lineTo = (name: string, x: number) => ({
-    name,
-    id: name,
-    type: "bus",
-    distance: 900,
-    duration: 120,
-    viaCount: 0,
-    departureName: "",
-    arrivalName: "",
-    stops: [transit.departureStop, { id: name, name, location: at(x, 0) }],
-    polyline: [],
-  });
-  const alternatives = [lineTo("12路", 0), lineTo("19路", 60)] as const satisfies readonly object[];
-  await walk.begin(tripOf({ ...first, transit: { ...transit, alternatives: alternatives as never } }));
+  const transit = first.transit!;
+  const lineTo = (name: string, x: number) =>
+    lineOf(name, transit.departureStop, { id: name, name, location: at(x, 0) });
+  const alternatives = [lineTo("12路", 0), lineTo("19路", 60)];
+  await walk.begin(tripOf({ ...first, transit: { ...transit, alternatives } }));
   walk.engine.selectTransitAlternative(1, 1);
   walk.engine.completeSegment(0);
   await walk.pass(1);
@@ -246,21 +251,11 @@ test.each([
 ])("a line that stops elsewhere, chosen $where, is walked to from here", async ({ seconds }) => {
   const walk = walkTo();
   const first = ride("12路");
-  const transit = ride("12路").transit!;
-  const lineFrom = (name: string, y: number) => ({
-    name,
-    id: name,
-    type: "bus",
-    distance: 900,
-    duration: 120,
-    viaCount: 0,
-    departureName: "",
-    arrivalName: "",
-    stops: [{ id: name, name: `${name}站`, location: at(-300, y) }, transit.arrivalStop],
-    polyline: [],
-  });
-  const alternatives = [lineFrom("12路", -240), lineFrom("19路", -100)] as const satisfies readonly object[];
-  await walk.begin(tripOf({ ...first, transit: { ...transit, alternatives: alternatives as never } }));
+  const transit = first.transit!;
+  const lineFrom = (name: string, y: number) =>
+    lineOf(name, { id: name, name: `${name}站`, location: at(-300, y) }, transit.arrivalStop);
+  const alternatives = [lineFrom("12路", -240), lineFrom("19路", -100)];
+  await walk.begin(tripOf({ ...first, transit: { ...transit, alternatives } }));
   await walk.pass(seconds);
   walk.isOver = false;
   walk.speed = 0;
