@@ -68,7 +68,11 @@ async function parseExtract(path: string, onRoot: () => void): Promise<Extract<L
       const [south, west, north, east] = ["minlat", "minlon", "maxlat", "maxlon"].map((key) => Number(is[key]));
       extract.bounds = [south!, west!, north!, east!];
     } else if (name === "osm") extract.generator = is["generator"] ?? "";
-    else [tags, refs, members] = [{}, [], []];
+    else {
+      tags = {};
+      refs = [];
+      members = [];
+    }
   });
   parser.on("closetag", ({ name, attributes: is }) => {
     if (name === "node" && is["lat"] && is["lon"]) {

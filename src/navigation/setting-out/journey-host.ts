@@ -10,7 +10,9 @@ export class JourneyHost {
     this.show = show;
     this.place = place;
     return () => {
-      if (this.show === show) [this.show, this.place] = [undefined, undefined];
+      if (this.show !== show) return;
+      this.show = undefined;
+      this.place = undefined;
     };
   }
 

@@ -37,7 +37,10 @@ export class MapSdk {
     channels.provideEvents("amap_native_events", (send, fail) => {
       this.send = send;
       this.fail = fail;
-      return () => ([this.send, this.fail] = [undefined, undefined]);
+      return () => {
+        this.send = undefined;
+        this.fail = undefined;
+      };
     });
     const methods = Object.entries(this.methods).map(([name, method]) => {
       return [name, (args: never) => this.faults.answer(name, () => method(args))];

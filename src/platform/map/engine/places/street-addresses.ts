@@ -111,7 +111,9 @@ export class StreetAddresses {
     for (const found of this.pieceIndex.neighbors(here[0], here[1], 12, streetReach)) {
       const piece = this.pieces[found];
       const away = piece ? nearestOnPiece(here, piece.a, piece.b).distance : Infinity;
-      if (away < least) [best, least] = [piece!.name, away];
+      if (away >= least) continue;
+      best = piece!.name;
+      least = away;
     }
     return best;
   }
@@ -166,7 +168,9 @@ function nearest<T extends { at: Point }>(list: readonly T[], here: Point, reach
   let least = reach;
   for (const entry of list) {
     const away = distance(here, entry.at);
-    if (away < least) [best, least] = [entry, away];
+    if (away >= least) continue;
+    best = entry;
+    least = away;
   }
   return best;
 }

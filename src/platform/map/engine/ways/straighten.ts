@@ -47,7 +47,9 @@ export function straighten(
     let shortest = rules.shortLeg;
     for (let i = 1; i < way.length - 2; i++) {
       const length = distance(way[i]!.at, way[i + 1]!.at);
-      if (length < shortest && !settled.has(way[i]!)) [shortest, at] = [length, i];
+      if (length >= shortest || settled.has(way[i]!)) continue;
+      shortest = length;
+      at = i;
     }
     if (at < 0) break;
     const [a, b, c, d] = way.slice(at - 1, at + 3) as [Vertex, Vertex, Vertex, Vertex];
