@@ -8,6 +8,9 @@ export type Entry = { readonly at: Point; readonly heading: number };
 export const stretch = 15;
 
 export const isStreet = ({ line }: Part): boolean => line.kind === "street" && line.level === 0;
+/** On the ground, where anybody walks. */
+export const isPlain = ({ line }: Part): boolean =>
+  line.level === 0 && ["footway", "street", "lane"].includes(line.kind);
 export const isCrossing = ({ line }: Part): boolean => line.kind === "crossing";
 export const headingOf = (points: readonly Point[]): number =>
   bearing(points[0]!, pointAt(points, distancesAlong(points), stretch));

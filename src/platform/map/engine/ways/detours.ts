@@ -10,6 +10,7 @@ import {
 } from "../geometry.ts";
 import type { MapLine } from "../map-file.ts";
 import type { Network, Part } from "../network.ts";
+import { isCrossing, isPlain } from "./along-street.ts";
 
 /** Metres that a shorter way must save: fewer at a corner, where going on and coming back would be told as two turns. */
 const least = { elsewhere: 50, atCorner: 25 };
@@ -21,8 +22,7 @@ const fromKerb = 10;
 const pace = 4;
 /** Metres: lines on the ground that come so near to each other meet, whether or not the map joins them there. */
 const touching = 2;
-const isPlain = ({ line }: Part): boolean => line.level === 0 && ["footway", "street", "lane"].includes(line.kind);
-const isOnGround = (part: Part): boolean => isPlain(part) || part.line.kind === "crossing";
+const isOnGround = (part: Part): boolean => isPlain(part) || isCrossing(part);
 
 /** Where one steps over, from so many metres along one part to so many along another, and by which places. */
 type Step = { i: number; metres: number; from: Point; j: number; along: number; by: readonly Point[]; saved: number };
