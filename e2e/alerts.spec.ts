@@ -98,6 +98,9 @@ test("each setting says its value at once, and again after a restart", async ({ 
     await expect(page.getByRole("button", { name: says, exact: true }).last()).toBeVisible();
   }
   for (const name of switches) await page.getByRole("switch", { name }).click();
+  // A switch shows the new value sooner than that lies on the disk.
+  const saved = () => window.phone!.log.filter((line) => line.includes("配置域 navigation 更新成功")).length;
+  await expect.poll(() => page.evaluate(saved)).toBe(changes.length + switches.length);
 
   await open(page);
   await press(page, /^导航，/);
