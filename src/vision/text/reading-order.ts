@@ -139,10 +139,12 @@ function lineUp(lines: readonly PlacedLine[], depths: readonly number[]): number
     for (let fan = -furthest; fan <= furthest; fan += step) {
       const tried = moved(tilt, fan);
       let fit = -doubtOfFar * (tilt ** 2 + fan ** 2) * lines.length;
-      mates.forEach((others, at) => {
-        const nearest = Math.min(...others.map((to) => Math.abs(tried[to]! - tried[at]!)));
+      // Without a new list for each cell: this runs 289 times, on the page's own thread, too.
+      for (let at = 0; at < mates.length; at++) {
+        let nearest = Infinity;
+        for (const to of mates[at]!) nearest = Math.min(nearest, Math.abs(tried[to]! - tried[at]!));
         fit += Math.max(0, 1 - (nearest / (sameRow * height)) ** 2);
-      });
+      }
       if (fit <= best) continue;
       best = fit;
       found = tried;
