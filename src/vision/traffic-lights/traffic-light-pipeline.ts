@@ -9,11 +9,11 @@ import type { DetectStrategy } from "./finder/detect-strategy.ts";
 import type { WatchedPicture } from "./finder/light-watch.ts";
 import { smallTargetLine } from "./finder/photo/light-texts.ts";
 import type { TrafficLightFinder } from "./finder/traffic-light-finder.ts";
-import { red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
+import { longestTrust, red, type LightLabel, type TrafficLight } from "./finder/traffic-light.ts";
 import { turnBox } from "./finder/upright-picture.ts";
 import { RateAverage } from "./rate-average.ts";
 import { TrafficLightFrameSource, type SelectedFrame } from "./traffic-light-frame-source.ts";
-import { longestTrust, readRoad, TrustController, type SignalOutputs } from "./trust-controller.ts";
+import { readRoad, TrustController, type SignalOutputs } from "./trust-controller.ts";
 
 export type PipelineServices = SignalOutputs & {
   readonly finder: Pick<TrafficLightFinder, "watch" | "endWatch">;

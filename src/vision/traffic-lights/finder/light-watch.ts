@@ -5,7 +5,7 @@ import { checkPicture, type Picture } from "./picture.ts";
 import { SmallTargetConfirmer, type SmallTargetReport } from "./small-target-confirmer.ts";
 import { SteadyLights, sureRed } from "./steady-lights.ts";
 import { TiledLightDetector, type DetectionPass, type RunDetector } from "./tiled-light-detector.ts";
-import { leastProb, red, type TrafficLight } from "./traffic-light.ts";
+import { leastProb, longestTrust, red, type TrafficLight } from "./traffic-light.ts";
 import { turnBox, turnUpright } from "./upright-picture.ts";
 
 export type WatchOrder = {
@@ -37,9 +37,6 @@ export type WatchedPicture = {
  * were missed beside a green one, behind a pole or in the rain, three were noticed so.
  */
 export const leastDoubt = 0.2;
-
-/** In milliseconds: for as long as a red lamp is told after it was last seen. */
-const longestSearch = 1600;
 
 /** Looks at one picture of a crossing after the other, and remembers where the lights were. */
 export class LightWatch {
@@ -86,10 +83,11 @@ export class LightWatch {
     const confirmed = performance.now();
     this.tracker.updateTracks({ picture, time, finalLights: lights, rawLights: found });
     const reds = lights.filter(({ label }) => label === red);
-    // Around a green lamp alone, a red one that this picture has missed would be out of view for the next ones, too.
+    // Around a green lamp alone, a red one that this picture has missed would be out of view for the next ones, too. It is looked for as
+    // long as it is told.
     let missed: readonly TrafficLight[] = [];
     if (reds.length > 0) this.lastReds = { lights: reds, time };
-    else if (this.lastReds && time - this.lastReds.time <= longestSearch) missed = this.lastReds.lights;
+    else if (this.lastReds && time - this.lastReds.time <= longestTrust) missed = this.lastReds.lights;
     // A doubt alone isn't followed: lamps elsewhere would be found late.
     this.previousLights = lights.length > 0 ? [...lights, ...doubts, ...missed] : [];
     return {

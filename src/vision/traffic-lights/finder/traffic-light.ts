@@ -6,6 +6,9 @@ export const green = 1;
 /** From here on a light counts. */
 export const leastProb = 0.45;
 
+/** A picture tells nothing any more once it is so old, in milliseconds. */
+export const longestTrust = 1600;
+
 /** A lit traffic lamp. The box is that of the lamp, not of its housing, in pixels of the picture. */
 export type TrafficLight = {
   readonly x: number;
