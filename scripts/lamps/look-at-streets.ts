@@ -53,8 +53,8 @@ export async function judgeFilm(plan: FilmPlan): Promise<JudgedFilm> {
     // What the phone feels is two degrees beside the truth at times.
     const slant = typeof plan.hardship === "number" ? plan.hardship + ((seen.length % 3) - 1) * 2 : 0;
     const order = { time: seen.length * pause, strategy: "twoSquare", slant } as const;
-    const { lights, mode, spent } = await finder.watch(id, picture, order, () => {});
-    trust.onLights(lights, performance.now());
+    const { lights, isInDoubt, mode, spent } = await finder.watch(id, picture, order, () => {});
+    trust.onLights(lights, performance.now(), isInDoubt);
     seen.push({ lights, lamps, mode, ms: spent.infer + spent.confirm + spent.smooth });
   }
   trust.dispose();
