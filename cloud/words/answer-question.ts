@@ -62,7 +62,7 @@ const sides = [
 
 /** Questions whose answer stands in a text: about what, and in which texts. */
 const inTexts: readonly [question: RegExp, text: RegExp][] = [
-  [/过期|保质|有效期|日期|什么时候/, /期|\d{4}[年./-]/],
+  [/过期|保质|有效期|日期|什么时候/, /期|(?<!\d)(?:19|20)\d\d[年./-]/],
   [/多少钱|价|贵|便宜/, /元|[¥￥]|\d\.\d\d/],
   [/电话/, /\d{7}|\d{3,4}-\d{3}/],
   [/(?:怎么|如何)(?:吃|用|服)|吃(?:几|多少)|用量|剂量|一天几次|一次/, /次|口服|用法|用量/],
@@ -74,7 +74,8 @@ const isAboutAllText = (question: string) => /写|文字|什么字|读|念|牌�
 export const needsAllText = (question: string) =>
   isAboutAllText(question) || inTexts.some(([asked]) => asked.test(question));
 
-const isNumber = (text = "") => /^\P{L}*\d\P{L}*元?$/u.test(text);
+/** "18元", "12个月", "20280809" */
+const isAmount = (text = "") => /^\P{L}*\d\P{L}*\p{Script=Han}{0,2}$/u.test(text);
 
 /** A price stands beside its dish, and a date below the word for it: neither says anything alone. */
 const answering = (texts: Scene["texts"], pattern: RegExp) =>
@@ -82,7 +83,7 @@ const answering = (texts: Scene["texts"], pattern: RegExp) =>
     const before = texts[at - 1]?.text ?? "";
     const after = texts[at + 1]?.text ?? "";
     if (pattern.test(text)) return true;
-    return isNumber(text) ? pattern.test(before) && !/\d/.test(before) : isNumber(after) && pattern.test(after);
+    return isAmount(text) ? pattern.test(before) && !/\d/.test(before) : isAmount(after) && pattern.test(after);
   });
 
 function answerFromTexts(question: string, scene: Scene): string | undefined {
