@@ -55,12 +55,25 @@ export class AndroidFiles implements Files {
   }
 
   async read(path: string, range?: { start: number; end: number }) {
-    const file = await this.blob(path);
-    return new Uint8Array(await (range ? file.slice(range.start, range.end) : file).arrayBuffer());
+    const content = await this.readWhereItLies(path, (file) =>
+      (range ? file.slice(range.start, range.end) : file).arrayBuffer(),
+    );
+    return new Uint8Array(content);
   }
 
   async readText(path: string) {
-    return (await this.blob(path)).text();
+    return this.readWhereItLies(path, (file) => file.text());
+  }
+
+  /** What comes over meanwhile is no longer with the page, and would count as a file that isn't there. */
+  private async readWhereItLies<T>(path: string, read: (file: Blob) => Promise<T>) {
+    const wasWithHost = this.sizes.has(path);
+    try {
+      return await read(await this.blob(path));
+    } catch (error) {
+      if (wasWithHost || !this.sizes.has(path)) throw error;
+      return read(await this.blob(path));
+    }
   }
 
   async blob(path: string) {
