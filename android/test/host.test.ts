@@ -148,6 +148,7 @@ test("the system ends the app on a walk: the service that comes back says so, an
   await until({ spoken: [interrupted], notice: null, isAwake: false });
 
   act(["start", ["openLauncher"]]);
+  expect(await host.call("host/journey", "takeLost")).toBe(false); // they have heard it
   await host.call("host/journey", "begin", notice);
   await until({ isNoticeSeen: true });
   act(["endProcess"]);

@@ -113,6 +113,27 @@ test("settings, secrets and conversations without room name the full phone, and 
   close();
 });
 
+test("a journey that the phone has ended without a word is told at the next start: once, and soon or not at all", async () => {
+  const lose = async () => {
+    const { host, kill } = await start();
+    await host.call("host/journey", "begin", { title: "Kestrova正在导航", body: "点击返回导航界面" });
+    await kill();
+  };
+  const takeLost = async () => {
+    const { host, close } = await start();
+    const answers = [await host.call("host/journey", "takeLost"), await host.call("host/journey", "takeLost")];
+    close();
+    return answers;
+  };
+  expect(await takeLost()).toEqual([false, false]);
+  await lose();
+  expect(await takeLost()).toEqual([true, false]);
+  await lose();
+  const twoHoursAgo = Date.now() - 2 * 3_600_000;
+  writeFileSync(`${data}/shared_prefs/journey.json`, JSON.stringify({ last_guided: twoHoursAgo }));
+  expect(await takeLost()).toEqual([false, false]);
+});
+
 test("ended at any moment: what was said to be saved is there at the next start, what was deleted isn't", async () => {
   const [saved, deleted] = [new Set<string>(), new Set<string>()];
   for (let round = 0; round <= kills; round++) {

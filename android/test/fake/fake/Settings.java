@@ -49,10 +49,11 @@ public final class Settings {
     @SuppressWarnings("unchecked") private static <T> T fake(Class<T> c, Map<Object, Object> kept, File file) {
         return (T) java.lang.reflect.Proxy.newProxyInstance(Settings.class.getClassLoader(), new Class<?>[] {c}, (p, m, a) -> switch (m.getName()) {
             case "getBoolean", "getString" -> kept.getOrDefault(a[0], a[1]);
+            case "getLong" -> ((Number) kept.getOrDefault(a[0], a[1])).longValue();
             case "contains" -> kept.containsKey(a[0]);
             case "getAll" -> kept;
             case "edit" -> fake(SharedPreferences.Editor.class, kept, file);
-            case "putBoolean", "putString" -> { kept.put(a[0], a[1]); yield p; }
+            case "putBoolean", "putString", "putLong" -> { kept.put(a[0], a[1]); yield p; }
             case "remove" -> { kept.remove(a[0]); yield p; }
             case "clear" -> { kept.clear(); yield p; }
             case "commit", "apply" -> write(file, kept);

@@ -25,6 +25,7 @@ public final class JourneyService extends Service {
 
     @Override public int onStartCommand(Intent intent, int flags, final int id) {
         if (intent == null) {
+            Journey.forget(this);
             HostVoice.say(this, INTERRUPTED, new Runnable() {
                 @Override public void run() { stopSelf(id); } // unless a new journey has begun meanwhile
             });
@@ -54,7 +55,11 @@ public final class JourneyService extends Service {
         return START_STICKY;
     }
 
-    @Override public void onTaskRemoved(Intent intent) { stopSelf(); } // the app was swept away
+    /** The app was swept away. */
+    @Override public void onTaskRemoved(Intent intent) {
+        Journey.forget(this);
+        stopSelf();
+    }
 
     @Override public void onDestroy() {
         if (awake != null) awake.release();

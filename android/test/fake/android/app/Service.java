@@ -10,6 +10,7 @@ public abstract class Service extends android.content.ContextWrapper {
     public Service() { super(null); }
     public Object getSystemService(String name) { return Phone.services.get(name); }
     public android.content.Context getApplicationContext() { return this; }
+    public android.content.SharedPreferences getSharedPreferences(String name, int mode) { return fake.Settings.of(name); }
     public int onStartCommand(Intent i, int flags, int id) { return 0; }
     public void onTaskRemoved(Intent i) {}
     public void onDestroy() {}
