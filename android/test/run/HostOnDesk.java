@@ -95,6 +95,7 @@ public class HostOnDesk {
             case "killPage" -> ((WebView) activity.content).die();
             case "loseKeys" -> fake.KeyStoreProvider.pair = null;
             case "keepKeyStoreBusy" -> fake.KeyStoreProvider.busy = 2;
+            case "putAway" -> Phone.tell("onStop");
             case "sweepAway" -> Phone.leave();
             case "endProcess" -> Phone.endProcess();
             case "takeWindow" -> Phone.tell("onDestroy"); // the system's own doing

@@ -2,6 +2,7 @@ package com.kestrova.app;
 
 import android.content.Context;
 import android.os.Bundle;
+import android.os.PowerManager;
 import android.speech.tts.TextToSpeech;
 import android.speech.tts.UtteranceProgressListener;
 import android.speech.tts.Voice;
@@ -19,11 +20,17 @@ final class Speech implements Bridge.Methods {
     private static final long LOOK_EVERY = 1000;
     /** Looks at an engine that says it is silent, until its utterance counts as lost. */
     private static final int PATIENCE = 4;
+    /** In milliseconds. Only an engine that never answers uses this up. */
+    private static final long LONGEST = 60000;
+    /** What the page takes at most to say the first sentence, or the next one. */
+    private static final long BETWEEN = 5000;
 
     private final Context context;
     private final Bridge bridge;
     private final MainThread main;
     private final Sound sound;
+    /** A phone that was put away falls asleep before the first word, and says it when somebody wakes it. */
+    private final PowerManager.WakeLock awake;
     /** What was set, for the next engine if this one dies. */
     private final Map<String, Object> settings = new LinkedHashMap<String, Object>();
     private Engine engine;
@@ -35,6 +42,9 @@ final class Speech implements Bridge.Methods {
         this.bridge = bridge;
         this.main = main;
         this.sound = sound;
+        awake = ((PowerManager) context.getSystemService(Context.POWER_SERVICE))
+                .newWakeLock(PowerManager.PARTIAL_WAKE_LOCK, "kestrova:speech");
+        awake.setReferenceCounted(false); // the last time limit counts
         engine = new Engine(null);
     }
 
@@ -97,7 +107,11 @@ final class Speech implements Bridge.Methods {
         main.callOff(look);
         if (id != null) main.later(LOOK_EVERY, look);
         sound.isSpeaking(id != null);
+        awake.acquire(id == null ? BETWEEN : LONGEST);
     }
+
+    /** The page hears that the phone is being put away, and may have something to say about it. */
+    void awaitSentence() { if (speaking == null) awake.acquire(BETWEEN); }
 
     /** An engine that dies in the middle of a sentence says nothing any more, not even that. */
     private final Runnable look = new Runnable() {
@@ -253,5 +267,6 @@ final class Speech implements Bridge.Methods {
     void close() {
         main.callOff(look);
         engine.tts.shutdown();
+        if (awake.isHeld()) awake.release();
     }
 }
