@@ -102,10 +102,10 @@ export class NavigationDataService {
       return "failed";
     }
     return this.inTurn<FavoriteAnswer>("添加收藏地点失败", "failed", async (folder) => {
-      const all = await this.favorites.load(folder);
-      const isKnown = all.some(({ id }) => id === place.id);
-      if (!isKnown && all.length >= mostFavorites) return "full";
       try {
+        const all = await this.favorites.load(folder);
+        const isKnown = all.some(({ id }) => id === place.id);
+        if (!isKnown && all.length >= mostFavorites) return "full";
         await this.saveFavorites(
           folder,
           isKnown ? all.map((old) => (old.id === place.id ? place : old)) : [...all, place],
