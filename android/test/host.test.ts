@@ -409,6 +409,15 @@ test("an engine too old for the app is told aloud, before anything fails", async
   await until({ spoken: ["请先更新手机的系统组件 Android System WebView，需要112或更新的版本，手机上是100"] });
 });
 
+test("an app that can't start is told by the phone's voice, unless a screen reader reads its page", async () => {
+  const { act, host } = await open();
+  await host.call("host/system", "tellFailure", { text: "应用无法启动" });
+  await until({ spoken: ["应用无法启动"] });
+  act(["setScreenReader", true]);
+  await host.call("host/system", "tellFailure", { text: "应用无法启动" });
+  await until({ spoken: ["应用无法启动"], isAwake: false });
+});
+
 test("a link that no app takes answers false", async () => {
   const { act, host } = await open();
   const follow = (url: string) => host.call("host/links", "open", { url });
