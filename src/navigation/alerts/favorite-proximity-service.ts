@@ -42,6 +42,11 @@ export class FavoriteProximityService {
 
   constructor(private readonly neighbours: Neighbours) {}
 
+  /** Whether there is a spot that would be told. */
+  get isWatchingFavorites() {
+    return this.round !== undefined && this.favorites.length > 0;
+  }
+
   async startFavoriteMonitoring(data: Pick<NavigationDataService, "loadFavoritePlaces" | "onFavorites">) {
     if (this.round) return;
     const { provider, createVoice, createVibration } = this.neighbours;
