@@ -9,6 +9,6 @@ export function useCameraPicture(camera: CameraService, isVisible: boolean, hasP
   useCamera(camera);
   const picture = useRef<HTMLButtonElement>(null);
   useWayBack(picture, camera.isCameraReady, hasPanel);
-  useLateCameraNotice(isVisible && !camera.isCameraReady);
+  useLateCameraNotice(isVisible, camera.isCameraReady);
   return picture;
 }
