@@ -106,7 +106,7 @@ export function TravelScreen({ tab, services }: TabPageProps & { services: Trave
       )}
       <ProximityBanner alerts={services.alerts} next={title} />
       {missing ? (
-        <PermissionPrompt {...needed} />
+        <PermissionPrompt {...needed} types={travelPermissions} />
       ) : (
         <>
           <TravelMap bloc={bloc} comparison={services.comparison} />

@@ -10,6 +10,7 @@ import { ShownProvider, useShown } from "../behaviours/use-shown.ts";
 import type { Permissions } from "../../platform/phone/permissions.ts";
 import { createTestPhone } from "../../platform/simulated/test-phone.ts";
 import { CameraPermissionGate } from "./camera-permission-gate.tsx";
+import { permissionRequestRoute } from "./permission-request-route.ts";
 
 const questionRoute = pageRoute("/question");
 
@@ -65,4 +66,24 @@ test("whoever comes back to a camera that is not allowed hears it, and finds the
   await changeTab();
   await expect.element(settings).toBeVisible();
   await expect.poll(() => announced).toEqual([sentence, sentence]);
+});
+
+test("in a browser, which opens no settings, whoever waved its question away is asked again", async () => {
+  const phone = await createTestPhone();
+  const permissions = Object.assign(Object.create(phone.platform.permissions) as Permissions, {
+    openSettings: async () => false,
+  });
+  const announced: string[] = [];
+  const announcer = { announce: (text: string) => void announced.push(text) };
+  const table = { "/home": Home, [permissionRequestRoute.name]: () => <h1>权限</h1> };
+  const { pages } = await showPages(table, { phone, announcer, platform: { ...phone.platform, permissions } });
+  const settings = page.getByRole("button", { name: "去设置" });
+
+  await settings.click();
+  await expect.element(page.getByRole("heading", { name: "权限" })).toBeVisible();
+  expect(pages.top.args).toEqual({ permissions: ["camera"] });
+  pages.back();
+  phone.setPermission("camera", "permanentlyDenied");
+  await settings.click();
+  await expect.poll(() => announced).toContain("打不开系统设置，请您自己到设置里允许");
 });

@@ -31,7 +31,7 @@ export function CameraPermissionGate({ action }: { /** What the camera is needed
   useFocusRescue(starting, isRefused || !isShown ? undefined : "starting", 1000);
   useArrivalAnnouncement(isRefused ? translateKey("A00211", missing) : undefined);
   return isRefused ? (
-    <PermissionPrompt {...missing} />
+    <PermissionPrompt {...missing} types={["camera"]} />
   ) : (
     <fieldset ref={starting} aria-label="相机" className={styles["starting"]}>
       <ProgressRing label="相机正在启动" />

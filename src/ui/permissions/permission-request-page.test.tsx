@@ -70,6 +70,18 @@ test.each([
   await closed;
 });
 
+test("in a browser, which opens no settings, the same button asks once more", async () => {
+  const { phone, closed, request } = await openPage("granted", "denied");
+  vi.spyOn(phone.platform.permissions, "openSettings").mockResolvedValue(false);
+  await expect.element(button("去设置")).toHaveFocus();
+  request.mockImplementation(async (type) => {
+    phone.setPermission(type, "granted");
+    return "granted";
+  });
+  await button("去设置").click();
+  await closed;
+});
+
 test("older phones keep photos under their storage permission", async () => {
   const { platform } = await createTestPhone();
   const information = await platform.device.deviceInformation();

@@ -21,9 +21,9 @@ const titleReading = 700;
 /** Says which permissions a feature needs and why, asks for them, and leads to the settings when they were refused. */
 export function PermissionRequestPage({ args, close, devicePermissions }: PermissionRequestPageProps) {
   const shown = useShown();
-  const openSettings = useAppSettings();
   const bloc = useBloc(() => new PermissionRequestBloc(args.permissions, devicePermissions, shown));
   const state = useBlocState(bloc);
+  const openSettings = useAppSettings(args.permissions, () => bloc.add({ type: "askedAgain" }));
   const title = useRef<HTMLHeadingElement>(null);
   const settings = useRef<HTMLButtonElement>(null);
   const { phase } = usePage();

@@ -10,7 +10,7 @@ import { useTabPage } from "../../ui/tabs/use-tab-page.ts";
 import { useCameraPicture } from "../camera/preview/use-camera-picture.ts";
 import { outlineOfQuad } from "../documents/document-quad.ts";
 import { ScanViewfinder } from "../reading/scan-viewfinder.tsx";
-import { CardScannerBloc, type CardScannerServices } from "./card-scanner-bloc.ts";
+import { CardScannerBloc, neededPermissions, type CardScannerServices } from "./card-scanner-bloc.ts";
 
 const action = "识别卡证";
 
@@ -44,5 +44,5 @@ export function CardScannerScreen({ tab, services }: TabPageProps & { services: 
 function MissingPermissions({ names }: { names: readonly string[] }) {
   const missing = { permission: names.join("和"), action };
   useArrivalAnnouncement(translateKey("A00211", missing));
-  return <PermissionPrompt {...missing} />;
+  return <PermissionPrompt {...missing} types={neededPermissions} />;
 }
