@@ -40,8 +40,9 @@ class Person {
                 return;
             }
         }
-        System.out.println("FAIL  " + what + "\n" + page("document.body.innerText") + "\nspoken: " + Phone.spoken
-            + "\nfailures: " + Phone.failures + "\nasked past the host: " + Phone.foreign);
+        System.out.println("FAIL  " + what + "\nspoken: " + Phone.spoken + "\nfailures: " + Phone.failures
+            + "\nasked past the host: " + Phone.foreign);
+        System.out.println(page("document.body.innerText")); // it may have gone
         System.exit(1);
     }
 

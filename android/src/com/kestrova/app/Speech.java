@@ -265,6 +265,7 @@ final class Speech implements Bridge.Methods {
     }
 
     void close() {
+        speaking = null; // the engine still reports that it was stopped, and there is no page any more that could hear it
         main.callOff(look);
         engine.tts.shutdown();
         if (awake.isHeld()) awake.release();
