@@ -35,6 +35,7 @@ final class Speech implements Bridge.Methods {
     private final Map<String, Object> settings = new LinkedHashMap<String, Object>();
     private Engine engine;
     private String speaking; // the utterance whose end is still due
+    private boolean isClosed;
     private int silentLooks;
 
     Speech(Context context, Bridge bridge, MainThread main, Sound sound) {
@@ -107,11 +108,14 @@ final class Speech implements Bridge.Methods {
         main.callOff(look);
         if (id != null) main.later(LOOK_EVERY, look);
         sound.isSpeaking(id != null);
-        awake.acquire(id == null ? BETWEEN : LONGEST);
+        stayAwake(id == null ? BETWEEN : LONGEST);
     }
 
     /** The page hears that the phone is being put away, and may have something to say about it. */
-    void awaitSentence() { if (speaking == null) awake.acquire(BETWEEN); }
+    void awaitSentence() { if (speaking == null) stayAwake(BETWEEN); }
+
+    /** What the page has asked for may still come after it has gone. */
+    private void stayAwake(long most) { if (!isClosed) awake.acquire(most); }
 
     /** An engine that dies in the middle of a sentence says nothing any more, not even that. */
     private final Runnable look = new Runnable() {
@@ -265,6 +269,7 @@ final class Speech implements Bridge.Methods {
     }
 
     void close() {
+        isClosed = true;
         speaking = null; // the engine still reports that it was stopped, and there is no page any more that could hear it
         main.callOff(look);
         engine.tts.shutdown();
