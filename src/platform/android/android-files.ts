@@ -45,7 +45,7 @@ export class AndroidFiles implements Files {
     return this.sizes.has(path) || this.page.exists(path);
   }
 
-  size(path: string) {
+  async size(path: string) {
     return this.sizes.get(path) ?? this.page.size(path);
   }
 
