@@ -187,6 +187,7 @@ test("without a model the chat says what it can talk about, and which page can d
   const cases: [question: string, history: object[], answer: RegExp][] = [
     ["讲个笑话", [], photos],
     ["今天星期几", earlier, photos],
+    ["你会做什么", earlier, photos],
     ["现在几点", earlier, photos],
     ["带我去最近的厕所", [], /^我不会带路。请打开"导航"/],
     ["带我去最近的厕所", earlier, /^我不会带路。请打开"导航"/],
