@@ -64,7 +64,7 @@ test("a journey's words are heard out while the page speaks, a photo is taken, o
 
 test("whoever takes the next photo hears nothing more of the one before", async () => {
   const { phone, tap, reached, sent, isOver, addFault } = page;
-  phone.speechSpeed = 0.5;
+  phone.speechSpeed = 0.1;
   await addFault({ pieces: ["一扇蓝色的门，", "关着。"] });
   tap();
   const first = () => phone.spoken.find(({ text }) => text !== "请稍等");
